@@ -10,6 +10,7 @@
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
@@ -23,9 +24,9 @@
 
 namespace yol {
 
-static bool (*dependsOnFrame)(const std::string& variable) = nullptr;
+static bool (*dependsOnFrame)(const std::string& variable, const std::string& domain) = nullptr;
 
-void setFrameDependence(bool (*question)(const std::string& variable)) {
+void setFrameDependence(bool (*question)(const std::string& variable, const std::string& domain)) {
     dependsOnFrame = question;
 }
 
@@ -116,7 +117,7 @@ class PointsInJoint : public Geometry {
     bool hasOwnValues() const override { return true; }
     const Variable* getOwnVariable(const std::string& name) override {
         deleteAllVariables(); // nobody tells when they change
-        return dependsOnFrame && dependsOnFrame(name) ? getVariable(name) : nullptr;
+        return dependsOnFrame && dependsOnFrame(name, getDomain()) ? getVariable(name) : nullptr;
     }
 
   protected:
@@ -366,8 +367,8 @@ static bool isOfJoint(const std::shared_ptr<const Geometry>& owner) {
 
 bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::string>& variables) {
     const ValueOwners* const owners = part.getValueOwners();
-    const auto isSeenElsewhere = [](const std::string& name) { // flows are those of the elements
-        return dependsOnFrame && !isShareOfPlace(name) && dependsOnFrame(name);
+    const auto isSeenElsewhere = [&](const std::string& name) { // flows are those of the elements
+        return dependsOnFrame && !isShareOfPlace(name) && dependsOnFrame(name, PointsOfGeometry::findHomeDomain(part));
     };
     return hasValuesOfFacesOrElements(part) &&
            (!owners || hasValuesOfBoundaryFaces(part) ||

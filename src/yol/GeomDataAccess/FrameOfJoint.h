@@ -35,7 +35,7 @@ std::vector<int> findCommonFrames(const std::vector<std::string>& domains);
 std::vector<size_t> findLikeMotions(size_t count, const Extents& extents,
                                     const std::function<Triplet(size_t motion, const Triplet& point)>& speedOf);
 
-// The engine knows which variables depend on the frame.
-void setFrameDependence(bool (*dependsOnFrame)(const std::string& variable));
+// The engine knows which variables of a domain depend on the frame.
+void setFrameDependence(bool (*dependsOnFrame)(const std::string& variable, const std::string& domain));
 
 } // namespace yol

@@ -270,7 +270,7 @@ static bool isOfShape(const std::string& variable) {
 
 // Also a variable of the user's that is made of nothing else, as "sqrt(X^2 + Y^2)".
 static bool isMadeOfShape(const std::string& variable) {
-    const Names sources = findVariableSources({variable});
+    const Names sources = findVariableSources({variable}, "");
     return !sources.empty() && std::ranges::all_of(sources, isOfShape);
 }
 

@@ -31,14 +31,17 @@ namespace {
 std::vector<FunctionTotals::PartFinder> partFinders;
 std::vector<FunctionTotals::LackFinder> lackFinders;
 
-bool takesAreas(const std::string& variable) {
-    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
+bool takesAreas(const std::string& variable, const std::string& domain) {
+    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, domain, isShareOfPlace);
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, FunctionResult result) {
     const bool isSum = result == FunctionResult::weightSum || result == FunctionResult::weightedSum ||
                        result == FunctionResult::weightedMean || result == FunctionResult::sum;
-    if (!isSum || geometry.getNumFaces() == 0 || std::ranges::none_of(variables, takesAreas))
+    const auto takesAreasThere = [domain = PointsOfGeometry::findHomeDomain(geometry)](const std::string& variable) {
+        return takesAreas(variable, domain);
+    };
+    if (!isSum || geometry.getNumFaces() == 0 || std::ranges::none_of(variables, takesAreasThere))
         return nullptr;
     for (const FunctionTotals::PartFinder find : partFinders)
         if (std::unique_ptr<Geometry> part = find(geometry, variables))

@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
@@ -34,7 +35,8 @@ static size_t countUndefined(const std::string& text, ExpressionDataIF& points) 
 
 void GapsInValues::look(const std::string& value, ExpressionDataIF& points, const Geometry& place) {
     size_t ofVariables = 0;
-    for (const std::string& name : findVariableSources(ExpressionEvaluator::compile({value}, "").variables()))
+    for (const std::string& name : findVariableSources(ExpressionEvaluator::compile({value}, "").variables(),
+                                                       PointsOfGeometry::findHomeDomain(place)))
         if (!isGivenBy(place, name) && points.fetch(name))
             ofVariables = std::max(ofVariables, countUndefined(name, points));
     gaps_ += std::max(countUndefined(value, points), ofVariables) - ofVariables;
@@ -42,7 +44,7 @@ void GapsInValues::look(const std::string& value, ExpressionDataIF& points, cons
 
 void GapsInValues::lookAtDifferences(const Names& variables, ExpressionDataIF& points, const std::string& domain) {
     size_t most = 0;
-    for (const std::string& difference : findVariableSources(variables))
+    for (const std::string& difference : findVariableSources(variables, domain))
         if (const std::string own = difference.substr(0, difference.find(differenceMark));
             own != difference && points.fetch(own) && points.fetch(difference)) {
             const size_t missing = countUndefined(difference, points), ofOwn = countUndefined(own, points);

@@ -250,7 +250,7 @@ class JoinedPoints : public ExpressionDataIF {
     bool fetch(const std::string& name) override {
         if (ofParts_.contains(name))
             return true;
-        if (!PointsOfGeometry::isMadeOf(name, isShareOfPlace))
+        if (!PointsOfGeometry::isMadeOf(name, getDomain(), isShareOfPlace))
             return std::ranges::all_of(parts_, [&](const AddedPart& part) { return part.points->fetch(name); });
         if (!formulas_.contains(name))
             formulas_.emplace(name, ExpressionEvaluator::compile(getFormula(name), name));
@@ -280,9 +280,12 @@ class JoinedPoints : public ExpressionDataIF {
     }
 
   private:
-    static std::vector<std::string> getFormula(const std::string& name) {
+    std::string getDomain() const { // of the first part
+        return parts_.empty() ? "" : PointsOfGeometry::findHomeDomain(*parts_.front().geometry);
+    }
+    std::vector<std::string> getFormula(const std::string& name) const {
         const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-        return info ? info->getVariableExpressions(name) : std::vector<std::string>();
+        return info ? info->getVariableExpressions(name, getDomain()) : std::vector<std::string>();
     }
 
     void join(const std::vector<ExpressionColumn>& ofParts, bool addsUp, std::vector<float>& values) const {

@@ -12,6 +12,7 @@
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SidesOfEdges.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
@@ -412,7 +413,8 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
 
 // Also a formula of such. One of places is known at the nodes.
 static bool isInElements(const std::string& variable, const Geometry& part) {
-    return std::ranges::any_of(findVariableSources({variable}), [&](const std::string& source) {
+    const Names sources = findVariableSources({variable}, PointsOfGeometry::findHomeDomain(part));
+    return std::ranges::any_of(sources, [&](const std::string& source) {
         std::vector<Variable*> found;
         Geometry::getGeometryInfo()->getDomainVariables(source, part.getParentDomains(), found);
         return std::ranges::any_of(found,
@@ -669,8 +671,10 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
         GeometryAutoPtr part = lookUp(std::move(geometry), withCopies, beyond, drawing);
-        if (part)
+        if (part) {
             seeFromFrameOfJoint(*part, domains);
+            takeSidesOfEdges(*part);
+        }
         object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()), std::move(part));
     }
     const auto isOutside = [](const Geometry* part) {

@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SidesOfEdges.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -107,17 +108,12 @@ class MiddleOfCell : public HybridInterpolant {
 class Extremes {
   public:
     Extremes(const std::string& variable, VarType type)
-        : variable_(variable), type_(type), atVertices_(variable, type) {
-        const Names sources = findVariableSources({variable});
-        isPlace_ = std::ranges::all_of(sources, [](const std::string& name) { // it reaches to the outermost vertices
-            return name == "X" || name == "Y" || name == "Z";
-        });
-    }
+        : variable_(variable), type_(type), atVertices_(variable, type) {}
 
     FloatYOLVectorConcrete getValues(Geometry& place) {
         FloatYOLVectorConcrete values = atVertices_.at(place);
         location_ = VarLocation::Vertex;
-        if (isPlace_ || std::ranges::none_of(values, isDefined))
+        if (isMadeOfCoordinates(place) || std::ranges::none_of(values, isDefined))
             return values;
         const VarLocation cells = FunctionCalculator::findPlaceOfValues(place, variable_);
         PointsOfGeometry points(place, cells);
@@ -168,10 +164,15 @@ class Extremes {
         return middle;
     }
 
+    bool isMadeOfCoordinates(const Geometry& place) const { // it reaches to the outermost vertices
+        const Names sources = findVariableSources({variable_}, PointsOfGeometry::findHomeDomain(place));
+        return std::ranges::all_of(sources,
+                                   [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
+    }
+
     std::string variable_;
     VarType type_;
     VertexValues atVertices_;
-    bool isPlace_ = false;
     VarLocation location_ = VarLocation::Vertex; // of the last values
 };
 
@@ -283,6 +284,8 @@ void buildLine(GeometricZAQObject& line) {
             result = SurfaceOps::intersectLine(mesh, from, to);
         });
         takeValuesInRoundJoints(line);
+        for (Geometry* part : line.getGeometryInStorage())
+            takeSidesOfEdges(*part);
         if (!line.hasGeometry())
             explainMiss(line);
         return;

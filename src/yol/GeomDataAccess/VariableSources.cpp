@@ -9,7 +9,7 @@
 
 namespace yol {
 
-Names findVariableSources(const Names& variables) {
+Names findVariableSources(const Names& variables, const std::string& domain) {
     const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
     Names sources, open = variables;
     std::set<std::string> seen(open.begin(), open.end());
@@ -17,7 +17,7 @@ Names findVariableSources(const Names& variables) {
         const std::string variable = std::move(open.back());
         open.pop_back();
         const bool isDifference = variable.find(differenceMark) != std::string::npos;
-        const Names texts = info && !isDifference ? info->getVariableExpressions(variable) : Names();
+        const Names texts = info && !isDifference ? info->getVariableExpressions(variable, domain) : Names();
         for (const std::string& source : ExpressionEvaluator::getVariablesUsed(texts, false, variable))
             if (seen.insert(source).second)
                 open.push_back(source);

@@ -29,7 +29,7 @@ static bool isInCellsOfDomain(const Geometry& surface) {
 
 VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& used, FunctionResult result) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
-    const Names variables = findVariableSources(used);
+    const Names variables = findVariableSources(used, PointsOfGeometry::findHomeDomain(geometry));
     const VarLocation ofOwn = geometry.getValueOwners() ? VarLocation::Face : VarLocation::Vertex;
     const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own, or a clip of it
         const Variable* variable =

@@ -43,8 +43,11 @@ class GeometryInfoInterface {
     virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry,
                                              VarLocation location) const = 0;
     virtual std::vector<std::string> getFluids(const std::string& domain) = 0;
-    // Of the user's own variable: one for a scalar, three for a vector. None for others.
-    virtual std::vector<std::string> getVariableExpressions(const std::string& name) const = 0;
+    // Of the user's own variable: one for a scalar, three for a vector. None for others. He may have a formula for
+    // results that lack a variable which others bring, so the answer depends on the domain (or the case). Without one:
+    // what holds for all results.
+    virtual std::vector<std::string> getVariableExpressions(const std::string& name,
+                                                            const std::string& domain) const = 0;
     // Every question for a variable's values comes by here, so that who asks can follow their changes. When they are
     // made for it, the answer lives for as long as that takes.
     struct Origin {

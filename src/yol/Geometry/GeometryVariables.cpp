@@ -363,14 +363,15 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
-    std::vector<std::string> texts = s_geometryInfo->getVariableExpressions(name);
+    const std::string domain = PointsOfGeometry::findHomeDomain(*this);
+    std::vector<std::string> texts = s_geometryInfo->getVariableExpressions(name, domain);
     if (texts.size() != 1 && texts.size() != 3) {
         if (!s_geometryInfo->isExpression(name))
             return nullptr;
         texts = {name};
     }
 
-    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(*this));
+    const ExpressionScope scope(domain);
     const std::map<std::string, UnitDimensions> ofDomains = PointsOfGeometry::findNamesOfDomains(*this, texts);
     std::optional<ExpressionProgram> program;
     try {

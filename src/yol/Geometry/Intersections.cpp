@@ -455,7 +455,7 @@ template <class F>
 void forFreeSidesOn(const Geometry& other, const Geometry& region, F fn) {
     constexpr float accuracy = 0.05f; // of a side's length: two meshes follow a curve in different steps
     std::vector<float> weights;
-    for (const Side& side : SideTable(region.getFaceSets()).getFreeSides()) {
+    for (const Side& side : findRim(region, findFreeSides(region))) {
         const Triplet &from = region.getVertices()[side.first], &to = region.getVertices()[side.second];
         const Triplet middle = (from + to) * 0.5f;
         Triplet nearest;

@@ -91,14 +91,15 @@ VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::
     return location == VarLocation::Own ? VarLocation::Vertex : location;
 }
 
-bool PointsOfGeometry::isMadeOf(const std::string& variable, bool (*isWanted)(const std::string& name)) {
+bool PointsOfGeometry::isMadeOf(const std::string& variable, const std::string& domain,
+                                bool (*isWanted)(const std::string& name)) {
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     if (!info)
         return false;
     const std::set<std::string> used =
-        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable), false, variable);
+        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable, domain), false, variable);
     return std::ranges::any_of(used, [&](const std::string& name) {
-        return name != variable && (isWanted(name) || isMadeOf(name, isWanted));
+        return name != variable && (isWanted(name) || isMadeOf(name, domain, isWanted));
     });
 }
 

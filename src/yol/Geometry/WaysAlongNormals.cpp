@@ -2,6 +2,7 @@
 
 #include "FacePolygon.h"
 #include "Geometry.h"
+#include "PlacesOnFaces.h"
 #include "PointNumbers.h"
 #include "SurfaceBends.h"
 #include "SurfaceRims.h"
@@ -36,12 +37,17 @@ bool hasArea(const Corner& corner) {
     return corner.normal.length() > 0;
 }
 
-bool haveBacks(std::span<const Corner> corners) {
-    constexpr double opposite = -0.9;
+constexpr double opposite = -0.9, sharp = 0.7; // cosines between faces: a cylinder of eight sides has no sharp edges
+
+bool haveAngle(std::span<const Corner> corners, double cosine) {
     return std::ranges::any_of(corners, [&](const Corner& one) {
-        return std::ranges::any_of(corners,
-                                   [&](const Corner& other) { return one.normal.dot(other.normal) < opposite; });
+        return std::ranges::any_of(corners, [&](const Corner& other) { return one.normal.dot(other.normal) < cosine; });
     });
+}
+
+// Between a face and the one beyond its side `toAfter`. The normals point into the body that has the edge.
+bool isSharpEdge(const Corner& corner, const Corner& next) {
+    return corner.normal.dot(next.normal) < sharp && corner.normal.cross(next.normal).dot(corner.toAfter) < 0;
 }
 
 // Where the surface goes on beyond the side `toAfter`; null where it ends.
@@ -62,8 +68,9 @@ const Corner* findNext(const Corner& corner, std::span<const Corner> corners) {
 }
 
 // Tells the sides of the faces in one place apart.
-void findSides(std::span<Corner> corners) {
-    if (!haveBacks(corners))
+void findSides(std::span<Corner> corners, PartedSides parted) {
+    const bool areEdgesParted = parted == PartedSides::OfEdges;
+    if (!haveAngle(corners, areEdgesParted ? sharp : opposite))
         return;
     for (size_t i = 0; i < corners.size(); ++i)
         corners[i].side = i;
@@ -73,7 +80,8 @@ void findSides(std::span<Corner> corners) {
                 corner.side = other;
     };
     for (const Corner& corner : corners)
-        if (const Corner* next = hasArea(corner) ? findNext(corner, corners) : nullptr)
+        if (const Corner* next = hasArea(corner) ? findNext(corner, corners) : nullptr;
+            next && !(areEdgesParted && isSharpEdge(corner, *next)))
             join(corner.side, next->side);
     for (Corner& corner : corners)
         if (!hasArea(corner)) { // it goes with a neighbour
@@ -91,31 +99,29 @@ std::vector<uint32_t> numberPlaces(const Geometry& surface) {
     return numbers;
 }
 
+// The numbers of the vertices' places, and where faces look different ways.
 class Places {
   public:
-    // The numbers are those of the vertices' places.
     Places(const Geometry& surface, std::vector<uint32_t> numbers)
-        : numbers_(std::move(numbers)), areas_(numbers_.size()) {
-        for (size_t i = 0; i < numbers_.size(); ++i) {
-            areas_[numbers_[i]].vector += TripletD(surface.getVertexAreaVectors()[i]);
-            areas_[numbers_[i]].size += double(surface.getVertexAreas()[i]);
+        : numbers_(std::move(numbers)), areBent_(numbers_.size()) {
+        constexpr float smooth = 0.9f; // of two faces at a sharp edge, one looks further away from any third
+        std::vector<const Triplet*> first(numbers_.size());
+        const Triplet* normal = surface.getFaceNormals().data();
+        for (const std::span<const int> face : listFaces(surface)) {
+            for (const int vertex : normal->isUndefined() ? std::span<const int>() : face) {
+                const uint32_t place = (*this)[vertex];
+                first[place] = first[place] ? first[place] : normal;
+                areBent_[place] |= first[place]->dot(*normal) < smooth;
+            }
+            ++normal;
         }
     }
     uint32_t operator[](int vertex) const { return numbers_[size_t(vertex)]; }
-    TripletD getArea(int vertex) const { return areas_[(*this)[vertex]].vector; }
-    bool isBent(int vertex) const {
-        constexpr double smooth = 0.99;
-        const Area& area = areas_[(*this)[vertex]];
-        return area.vector.length() < smooth * area.size;
-    }
+    bool isBent(int vertex) const { return areBent_[(*this)[vertex]] != 0; }
 
   private:
-    struct Area {
-        TripletD vector;
-        double size = 0;
-    };
     std::vector<uint32_t> numbers_; // by vertex
-    std::vector<Area> areas_;
+    std::vector<char> areBent_;
 };
 
 // Those at bent places, place after place.
@@ -170,11 +176,7 @@ void partSides(std::span<Corner> corners, Geometry& surface, WaysAlongNormals& w
     }
 }
 
-WaysAlongNormals part(Geometry& surface, const Places& places) {
-    WaysAlongNormals ways{TripletYOLVector(surface.getVertices().size()), {}};
-    for (int i = 0; i < surface.getNumVertices(); ++i)
-        ways.directions[size_t(i)] = Triplet(toUnit(places.getArea(i)));
-
+void part(Geometry& surface, const Places& places, PartedSides parted, WaysAlongNormals& ways) {
     std::vector<Corner> corners = findCorners(surface, places);
     std::vector<std::span<Corner>> inOnePlace;
     for (size_t begin = 0, end = 0; begin < corners.size(); begin = end) {
@@ -184,13 +186,23 @@ WaysAlongNormals part(Geometry& surface, const Places& places) {
     }
     parallelFor(inOnePlace.size(), 1 << 8, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            findSides(inOnePlace[i]);
+            findSides(inOnePlace[i], parted);
     });
     for (const std::span<Corner> some : inOnePlace)
         partSides(some, surface, ways);
     if (!ways.copied.empty())
         surface.clearCache();
-    return ways;
+}
+
+// Of all faces in each place.
+TripletYOLVector findDirections(const Geometry& surface, const std::vector<uint32_t>& places) {
+    std::vector<TripletD> areas(places.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        areas[places[i]] += TripletD(surface.getVertexAreaVectors()[i]);
+    TripletYOLVector directions(places.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        directions[i] = Triplet(toUnit(areas[places[i]]));
+    return directions;
 }
 
 // At a rim there are faces on one side alone, whose normals lag behind the bend of the surface.
@@ -231,17 +243,20 @@ void followBends(const Geometry& surface, const std::vector<uint32_t>& places, T
 
 WaysAlongNormals partAlongNormals(Geometry& surface) {
     std::vector<uint32_t> places = numberPlaces(surface);
-    WaysAlongNormals ways = part(surface, Places(surface, places));
+    WaysAlongNormals ways{findDirections(surface, places), {}};
+    part(surface, Places(surface, places), PartedSides::OfSheets, ways);
     for (const int vertex : ways.copied)
         places.push_back(places[size_t(vertex)]);
     followBends(surface, places, ways.directions);
     return ways;
 }
 
-IntYOLVector partCommonVertices(Geometry& surface) {
+IntYOLVector partCommonVertices(Geometry& surface, PartedSides parted) {
     std::vector<uint32_t> numbers(surface.getVertices().size()); // each vertex for itself
     std::iota(numbers.begin(), numbers.end(), 0);
-    return part(surface, Places(surface, std::move(numbers))).copied;
+    WaysAlongNormals ways{TripletYOLVector(numbers.size()), {}};
+    part(surface, Places(surface, std::move(numbers)), parted, ways);
+    return ways.copied;
 }
 
 } // namespace yol

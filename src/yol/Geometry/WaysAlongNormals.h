@@ -16,8 +16,10 @@ struct WaysAlongNormals {
 };
 WaysAlongNormals partAlongNormals(Geometry& surface);
 
-// Gives each side of a sheet without thickness vertices of its own, also along its rim. They come last; the result are
-// those that they are copies of.
-IntYOLVector partCommonVertices(Geometry& surface);
+// Gives each side of a sheet without thickness vertices of its own, also along its rim, and with `OfEdges` each side of
+// a sharp edge, too, where the body sticks out to which the normals point. They come last; the result are those that
+// they are copies of.
+enum class PartedSides { OfSheets, OfEdges };
+IntYOLVector partCommonVertices(Geometry& surface, PartedSides parted);
 
 } // namespace yol

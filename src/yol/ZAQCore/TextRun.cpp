@@ -4,6 +4,7 @@
 #include "yol/Error/Failures.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -188,6 +189,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     } else {
         if (block.type.starts_with('/'))
             refusePath(block);
+        const Meanwhile bringing(bringsBack_,
+                                 updateMode_ != zaqUpdateNormal || ZAQInterface::instance()->isTakingStep());
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)
             throw zaq::invalid(withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,

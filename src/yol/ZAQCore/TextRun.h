@@ -17,8 +17,10 @@ class TextRun {
         : updateMode_(updateMode), firstPending_(firstPending), isOutermost_(isOutermost) {}
 
     void run(const std::string& text);
-    void update();                                        // what became pending since the run began
-    int getLine() const { return line_; }                 // of the statement that runs; 0 during the update at the end
+    void update();                        // what became pending since the run began
+    int getLine() const { return line_; } // of the statement that runs; 0 during the update at the end
+    // Whether an object is being made that was there before, as a state tells. The user's own commands make new ones.
+    static bool bringsBack() { return bringsBack_; }
     int getDoubtfulLine() const { return doubtfulLine_; } // the first that says something unknown; 0: none
 
     // Tells objects that will keep how others are when they are calculated next, whatever becomes of them later.
@@ -45,6 +47,7 @@ class TextRun {
     bool arrangesViews_ = false;
     bool hasMoment_ = false; // that an object of it will keep, which wasn't calculated yet
     static inline MomentKeeper keepsMoment_ = nullptr;
+    static inline bool bringsBack_ = false;
 };
 
 } // namespace yol

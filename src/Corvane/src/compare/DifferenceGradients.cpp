@@ -3,9 +3,9 @@
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SubtractedValues.h"
+#include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -32,7 +32,7 @@ std::string findVariableOfBoth(const std::string& difference) {
     if (component > 0)
         object = VariableUtilities::findVariableObject(object->getValue("Variable"));
     const std::string variable = object->getValue("Variable");
-    if (areDifferencesAbsolute() || StationaryFrame::isSeenFromDomain(variable))
+    if (areDifferencesAbsolute() || dependsOnFrame(variable))
         return "";
     return component > 0 ? VariableDefStoreBase::instance()->getVarComponentName(variable, component - 1) : variable;
 }
@@ -108,7 +108,7 @@ std::unique_ptr<Variable> followParts(const std::string& formula, const std::str
 // None where a part can't tell its own.
 Slopes findSlopes(const std::string& source, const std::string& domain, DifferenceVariables& differences) {
     SlopesOfParts parts;
-    for (const std::string& part : findVariableSources({source})) {
+    for (const std::string& part : findVariableSources({source}, domain)) {
         if (isMadeOfPlaces(part))
             continue;
         const bool isDifference = isDifferenceVariable(part);

@@ -101,14 +101,14 @@ std::string findCaseWithout(const std::string& variable) {
         return std::ranges::any_of(store.getLoadedDomainsForCase(caseName),
                                    [&](const std::string& domain) { return store.getVariable(name, domain); });
     };
-    for (const std::string& source : findVariableSources({variable})) {
-        const ZAQObject* object = VariableUtilities::findVariableObject(source);
-        const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
-        const std::string name = isComponent ? object->getValue("Variable") : source;
-        for (const auto& [own, other] : {std::pair{first, second}, {second, first}})
+    for (const auto& [own, other] : {std::pair{first, second}, {second, first}})
+        for (const std::string& source : findVariableSources({variable}, OpenCases::getCasePath(own))) {
+            const ZAQObject* object = VariableUtilities::findVariableObject(source);
+            const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+            const std::string name = isComponent ? object->getValue("Variable") : source;
             if (isInFile(name, other) && !isInFile(name, own) && !isMade(name, own))
                 return own;
-    }
+        }
     return "";
 }
 

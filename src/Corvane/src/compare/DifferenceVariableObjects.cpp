@@ -101,7 +101,8 @@ void DifferenceVariableObjects::update() {
     for (const VariableZAQObject* source : changed)
         make(*source);
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
-        if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
+        if (VariableUtilities::findVariableObject(variable->getName()) == variable &&
+            findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
             canHaveDifference(*variable))
             make(dynamic_cast<const VariableZAQObject&>(*variable));
     for (const std::string& name : named) // the component may have become another one

@@ -13,7 +13,6 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -87,7 +86,7 @@ std::unique_ptr<Variable> import(const CurvedInterpolant* fromOthers, const std:
     for (const std::string& domain : fromOthers->getDomains())
         sources.push_back(DataStorage::instance()->getGeometry(domain)->getVariable(variable));
     std::unique_ptr<Variable> values = fromOthers->interpolate(sources);
-    if (values && StationaryFrame::isSeenFromDomain(variable))
+    if (values && dependsOnFrame(variable))
         seeFromTwins({{twin}}, *fromOthers, fromOthers->getPoints(), *values);
     return values;
 }
@@ -108,7 +107,7 @@ constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // round openings 
 
 // The domains that show a variable as the first does: a rotor sees velocities from its own frame.
 Names findThoseAlike(const std::string& variable, const Names& domains) {
-    return StationaryFrame::isSeenFromDomain(variable) ? findThoseInOneFrame(domains) : domains;
+    return dependsOnFrame(variable) ? findThoseInOneFrame(domains) : domains;
 }
 
 // Whether no face reaches into another flow there, as beside a wall that has moved.
@@ -246,9 +245,12 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         return VariableUtilities::storeGenerated(name, domain, subtractInDomain(*own, other, isFirst, count));
     const std::unique_ptr<Variable> everywhere = evaluateEverywhere(*own, variable, domain),
                                     othersEverywhere = evaluateEverywhere(*other, variable, twin);
-    const bool isMadeOfElements = everywhere && othersEverywhere;
-    const Variable &from = isMadeOfElements ? *everywhere : *own,
-                   &others = isMadeOfElements ? *othersEverywhere : *other;
+    const auto isInElements = [](const Variable& atVertices, const std::unique_ptr<Variable>& formula) {
+        return formula || !atVertices.getElementSetNames().empty();
+    };
+    const bool areInElements = isInElements(*own, everywhere) && isInElements(*other, othersEverywhere);
+    const Variable &from = areInElements && everywhere ? *everywhere : *own,
+                   &others = areInElements && othersEverywhere ? *othersEverywhere : *other;
     const bool hasOnlyVertices = from.getElementSetNames().empty() && from.getFaceSetNames().empty();
     return VariableUtilities::storeGenerated(
         name, domain,
@@ -390,7 +392,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     }
     if (made) {
         twin = made.get();
-        if (StationaryFrame::isSeenFromDomain(variable))
+        if (dependsOnFrame(variable))
             seeFromTwins(findTwins(part), *made, variable);
     }
     if (!twin || !part.getVariable(variable, false, location))

@@ -5,19 +5,34 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <optional>
+
 namespace yol {
 
 namespace {
 
 constexpr size_t valuesInBlock = 1 << 16;
 
-bool hasValues(const Variable& variable, VarType type, size_t count) {
-    return variable.getAllTypes(VarLocation::Vertex).contains(type) && variable.getSize(type) == count;
+// Which values of the other case count beside these. A formula has one kind of them, where results may have several:
+// one case may have the variable in its file and the other one a formula of the user.
+std::optional<VarType> findTypeBeside(const Variable& other, VarType type, VarLocation location) {
+    const std::set<VarType> types = other.getAllTypes(location);
+    if (types.contains(type))
+        return type;
+    const bool isAnyFormula = type == VarType::Expression || types.contains(VarType::Expression);
+    return isAnyFormula && !types.empty() ? std::optional(VarType::Current) : std::nullopt;
 }
 
-void subtract(const ScalarVariable& first, const ScalarVariable& second, const Variable::Description& which,
+// The values of one case.
+template <class Kind>
+struct Side {
+    const Kind& values;
+    Variable::Description which;
+};
+
+void subtract(const Side<ScalarVariable>& first, const Side<ScalarVariable>& second, const Variable::Description& which,
               ScalarVariable& result) {
-    const FloatYOLVector &a = first.getFloatValues(which), &b = second.getFloatValues(which);
+    const FloatYOLVector &a = first.values.getFloatValues(first.which), &b = second.values.getFloatValues(second.which);
     const bool isAbsolute = areDifferencesAbsolute();
     FieldValues values(a.size());
     parallelFor(values.size(), valuesInBlock, [&](size_t begin, size_t end) {
@@ -29,9 +44,10 @@ void subtract(const ScalarVariable& first, const ScalarVariable& second, const V
     result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), which);
 }
 
-void subtract(const VectorVariable& first, const VectorVariable& second, const Variable::Description& which,
+void subtract(const Side<VectorVariable>& first, const Side<VectorVariable>& second, const Variable::Description& which,
               VectorVariable& result) {
-    const TripletYOLVector &a = first.getTripletValues(which), &b = second.getTripletValues(which);
+    const TripletYOLVector &a = first.values.getTripletValues(first.which),
+                           &b = second.values.getTripletValues(second.which);
     TripletYOLVector values;
     values.redefine(FieldValues(3 * a.size()));
     Triplet* const out = values.data();
@@ -40,6 +56,14 @@ void subtract(const VectorVariable& first, const VectorVariable& second, const V
             out[i] = a[i].isUndefined() || b[i].isUndefined() ? Triplet(UNDEFINED, UNDEFINED, UNDEFINED) : a[i] - b[i];
     });
     result.setTripletValues(std::move(values), which);
+}
+
+// The result has them where `own` has its.
+template <class Kind>
+void subtractInOrder(const Kind& own, const Variable::Description& which, const Kind& other,
+                     const Variable::Description& ofOther, bool isOwnFirst, Kind& result) {
+    const Side<Kind> here{own, which}, there{other, ofOther};
+    subtract(isOwnFirst ? here : there, isOwnFirst ? there : here, which, result);
 }
 
 // In a set of elements, or on the faces of a boundary.
@@ -59,17 +83,17 @@ std::unique_ptr<Variable> subtractAll(const Kind& own, const Variable* other, bo
                                       const std::set<VarLocation>& alike) {
     auto result = std::make_unique<Kind>();
     if (const auto* theirs = dynamic_cast<const Kind*>(other)) {
-        const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
         for (const VarType type : own.getAllTypes(VarLocation::Vertex))
-            if (hasValues(own, type, count) && hasValues(*theirs, type, count))
-                subtract(first, second, {type}, *result);
+            if (const auto beside = findTypeBeside(*theirs, type, VarLocation::Vertex);
+                beside && own.getSize(type) == count && theirs->getSize(*beside) == count)
+                subtractInOrder(own, {type}, *theirs, {*beside}, isOwnFirst, *result);
         for (const Variable::Description& list : own.getLists()) // functions of domains and boundaries read these
             if (alike.contains(list.location) && hasValuesLike(own, *theirs, list))
-                subtract(first, second, list, *result);
+                subtractInOrder(own, list, *theirs, list, isOwnFirst, *result);
     }
     if (result->getAllTypes(VarLocation::Vertex).empty())
         result->makeUndef(own.getGlobalType(), count);
-    else if (hasValues(*result, own.getGlobalType(), count))
+    else if (result->getAllTypes(VarLocation::Vertex).contains(own.getGlobalType()))
         result->setGlobalType(own.getGlobalType());
     return result;
 }
@@ -81,11 +105,10 @@ std::unique_ptr<Variable> subtractOnPart(VarLocation location, const Kind& own, 
     if (!theirs)
         return nullptr;
     auto result = std::make_unique<Kind>(own.getGlobalType(), location);
-    const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
-    const std::set<VarType> theirTypes = theirs->getAllTypes(location);
     for (const VarType type : own.getAllTypes(location))
-        if (theirTypes.contains(type) && own.getSize(type, location) == theirs->getSize(type, location))
-            subtract(first, second, {type, location}, *result);
+        if (const auto beside = findTypeBeside(*theirs, type, location);
+            beside && own.getSize(type, location) == theirs->getSize(*beside, location))
+            subtractInOrder(own, {type, location}, *theirs, {*beside, location}, isOwnFirst, *result);
     return result->getAllTypes(location).empty() ? nullptr : std::move(result);
 }
 

@@ -104,7 +104,7 @@ std::set<std::string> findOtherFrames(const std::string& twin, const Names& doma
 // What a variable is made of in the results that each domain's own frame sees. `seen`: the names that have been looked
 // at, since a formula may name itself.
 void findSources(const std::string& variable, std::set<std::string>& seen, std::set<std::string>& found) {
-    if (!seen.insert(variable).second || !StationaryFrame::isSeenFromDomain(variable))
+    if (!seen.insert(variable).second || !dependsOnFrame(variable))
         return;
     const ZAQObject* const object = DataStorage::instance()->getVariableObject(variable);
     if (object && object->getValue("Recipe") == "Vector Component")
@@ -112,8 +112,7 @@ void findSources(const std::string& variable, std::set<std::string>& seen, std::
     else if (!isFormula(variable))
         found.insert(variable);
     else
-        for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
-                 Geometry::getGeometryInfo()->getVariableExpressions(variable), false, variable))
+        for (const std::string& used : ExpressionEvaluator::getVariablesUsed(getFormulas(variable), false, variable))
             findSources(used, seen, found);
 }
 

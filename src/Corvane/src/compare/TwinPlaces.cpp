@@ -7,6 +7,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -489,11 +490,33 @@ bool isOfShape(const std::string& variable) {
     return std::ranges::count(ofShape, variable) > 0 || (variable.size() == 8 && variable.starts_with("Normal "));
 }
 
+Names getPathsOfCases() {
+    return {resolveComparisonCaseName("Case:1", true), resolveComparisonCaseName("Case:2", true)};
+}
+
+bool isMadeOfShape(const std::string& formula) {
+    return std::ranges::any_of(getPathsOfCases(), [&](const std::string& path) {
+        return PointsOfGeometry::isMadeOf(formula, path, isOfShape);
+    });
+}
+
 } // namespace
 
-bool isFormula(const std::string& variable) {
+Names getFormulas(const std::string& variable) {
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    return info && !info->getVariableExpressions(variable).empty();
+    Names texts;
+    for (const std::string& path : info ? getPathsOfCases() : Names())
+        std::ranges::copy(info->getVariableExpressions(variable, path), std::back_inserter(texts));
+    return texts;
+}
+
+bool isFormula(const std::string& variable) {
+    return !getFormulas(variable).empty();
+}
+
+bool dependsOnFrame(const std::string& variable) {
+    return std::ranges::any_of(
+        getPathsOfCases(), [&](const std::string& path) { return StationaryFrame::isSeenFromDomain(variable, path); });
 }
 
 Geometry* findTwinPart(const Geometry& part) {
@@ -744,7 +767,7 @@ std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<
 }
 
 void takeShape(Geometry& place, Geometry& twin, const std::string& formula) {
-    if (!PointsOfGeometry::isMadeOf(formula, isOfShape))
+    if (!isMadeOfShape(formula))
         return;
     for (const char* name : ofShape)
         if (const Variable* own = place.getVariable(name))
@@ -753,9 +776,8 @@ void takeShape(Geometry& place, Geometry& twin, const std::string& formula) {
 
 void turnNormals(Geometry& part, Geometry& twin, const std::string& formula) {
     constexpr float least = 0.5f; // of its area: beyond the other one's end nothing is left of a face
-    const VectorVariable* const own = isOfShape(formula) || PointsOfGeometry::isMadeOf(formula, isOfShape)
-                                          ? part.getVectorVariable("Normal")
-                                          : nullptr;
+    const VectorVariable* const own =
+        isOfShape(formula) || isMadeOfShape(formula) ? part.getVectorVariable("Normal") : nullptr;
     if (!own)
         return;
     TripletYOLVector normals = own->getTripletValues();

@@ -15,7 +15,11 @@ class Geometry;
 // A place as it is in the other of the two compared cases. It has that case's variables, and makes formulas of them
 // itself: the mean of a product isn't the product of the means, and a domain knows nothing of a wall's normals.
 
-bool isFormula(const std::string& variable); // of the user
+// The user may have a formula for the results that lack a variable, so it may be one in a single case.
+bool isFormula(const std::string& variable);
+Names getFormulas(const std::string& variable); // the texts in both cases
+// Whether the domains of either case see it from their own frames.
+bool dependsOnFrame(const std::string& variable);
 
 // The boundary or region of the same name there, when it has the same nodes and faces in the same order. Else null.
 Geometry* findTwinPart(const Geometry& part);

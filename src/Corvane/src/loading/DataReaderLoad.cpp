@@ -296,7 +296,6 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     createRegions(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
-    VariableUtilities::deleteHidingVariables(results, plan_.appends || reader_.isRestoring_);
     VariableUtilities::createVariableObjects(plan_.caseName, results, plan_.appends);
     updateDomains(results, domains);
     for (const std::string& path : domains)
@@ -515,8 +514,10 @@ bool DataReader::CaseLoad::showTimestep() {
         return true; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
-    else
+    else {
         CaseUpdates::moveMeshes(plan_.caseName, domains);
+        RegionUtilities::updateBoundaryTypes(results, domains);
+    }
     return true;
 }
 
@@ -544,7 +545,6 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
-    VariableUtilities::deleteHidingVariables(results, true);
     VariableUtilities::createVariableObjects(plan_.caseName, results, true); // its file may have others
     takeOtherExpressions(results);
 }

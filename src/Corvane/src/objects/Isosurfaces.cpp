@@ -26,8 +26,8 @@ namespace yol {
 namespace {
 
 // The variable, and what it is a formula of: where a formula of one variable has one value, so has that.
-std::vector<std::string> findThoseOfOneValue(const std::string& variable) {
-    std::vector<std::string> found = findVariableSources({variable});
+std::vector<std::string> findThoseOfOneValue(const std::string& variable, const std::string& domain) {
+    std::vector<std::string> found = findVariableSources({variable}, domain);
     if (found.size() > 1)
         found.clear();
     found.push_back(variable);
@@ -40,7 +40,6 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
     const std::optional<Triplet> axis = findAxis(name);
-    const std::vector<std::string> ofOneValue = findThoseOfOneValue(name);
     buildDomainsAtOnce(object, [&](const std::string& path, Geometry& mesh) -> DomainCut {
         const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
@@ -55,7 +54,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
         const auto* angle = dynamic_cast<const CyclicVariable*>(variable);
         if (!axis && !angle && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
-        return [&, variable, angle](GeometryAutoPtr& result) {
+        return [&, variable, angle, ofOneValue = findThoseOfOneValue(name, path)](GeometryAutoPtr& result) {
             const bool isInBorder =
                 angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
                 : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value,

@@ -25,8 +25,10 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     if (hasFaceData())
         return takeOwnFaceValues(*this, *made);
     const bool isOfWall = takeWallTemperatures(*this, *made);
-    const bool mayEndAtEdge = !isExpression && getGeometryInfo()->isGeometryWallBoundary(this);
-    Variable* const ofOwnSide = mayEndAtEdge ? takeOwnSideOfEdges(*this, *made) : nullptr;
+    const VarType type = made->getGlobalType(); // places, shares of the faces and formulas are right at each vertex
+    const bool isOfNodes = type == VarType::Conservative || type == VarType::Hybrid;
+    Variable* const ofOwnSide =
+        isOfNodes && getGeometryInfo()->isGeometryWallBoundary(this) ? takeOwnSideOfEdges(*this, *made) : nullptr;
     if (isOfWall || ofOwnSide)
         ofWall_.insert(name);
     else
@@ -35,7 +37,7 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
 }
 
 bool BoundaryGeometry::hasOwnValues() const {
-    return hasFaceData() || mayShowWall(*this) || endsAtSharpEdge(*this);
+    return hasFaceData() || mayShowWall(*this) || reachesSharpEdge(*this);
 }
 
 const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {

@@ -12,7 +12,7 @@ class BoundaryGeometry : public Geometry {
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
     // With values on its faces it has others than the nodes of the mesh where boundaries meet. So has a wall under a
-    // film, and one that ends at a sharp edge.
+    // film, and one with a sharp edge.
     bool hasOwnValues() const override;
     const Variable* getOwnVariable(const std::string& name) override; // null for what isn't the solver's
 

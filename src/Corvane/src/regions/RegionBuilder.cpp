@@ -2,11 +2,13 @@
 
 #include "Corvane/src/regions/FaceLists.h"
 #include "Corvane/src/regions/NodeNumbers.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharpEdges.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressReporting.h"
@@ -113,6 +115,18 @@ FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, 
     return region.getValue("Boundary Type") == "INTERFACE" ? FaceValues::ofElementsOnBothSides : FaceValues::ofElements;
 }
 
+// Around the sharp edge of a body the flow separates, and its pressure jumps from one side to the other: there each
+// side of a wall has vertices of its own. What the file has at its nodes is the solver's, and stays one value.
+PartedSides findPartedSides(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
+                            FaceValues faceValues) {
+    const bool isInCells = faceValues >= FaceValues::ofElements &&
+                           mesh.getVariableSearchLocation() == VarLocation::Element &&
+                           !results.mayBeSolid(mesh.getName());
+    return isInCells && RegionBuilder::isMadeOf(region, mesh.getName(), RegionUtilities::isWall)
+               ? PartedSides::OfEdges
+               : PartedSides::OfSheets;
+}
+
 // Puts a region together, its faces first.
 class RegionMesh {
   public:
@@ -124,7 +138,7 @@ class RegionMesh {
     void addFaces(const std::vector<int>& triples, int faceSet = 0); // 0: of none
     void addElementSets(const std::vector<int>& numbers);
     void addElements(const std::map<int, std::set<int>>& elements);
-    GeometryAutoPtr finish();
+    GeometryAutoPtr finish(PartedSides parted);
     std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
     // Null when some faces lie between two elements.
     std::unique_ptr<ElementsBesideBoundary> findElementsBehind(bool isJoint) const;
@@ -254,7 +268,7 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
     }
 }
 
-GeometryAutoPtr RegionMesh::finish() {
+GeometryAutoPtr RegionMesh::finish(PartedSides parted) {
     const bool hasFaces = !faces_.empty();
     IntYOLVector nodes = nodes_.take();
     if (!hasFaces && elements_.empty())
@@ -275,7 +289,7 @@ GeometryAutoPtr RegionMesh::finish() {
         region->calculateFaces();
     region->clearCache();
     if (elements_.empty())
-        for (const int vertex : partCommonVertices(*region))
+        for (const int vertex : partCommonVertices(*region, parted))
             nodes.push_back(int(nodes[vertex]));
 
     auto interpolant = std::make_unique<VertexInterpolant>(mesh_.getName());
@@ -328,6 +342,7 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
         const std::string* path;
         Parts parts;
         FaceValues faceValues;
+        PartedSides parted;
     };
     std::map<DomainGeometry*, std::vector<Work>> byMesh; // regions mark their faces there
     for (size_t i = 0; i < wanted.size(); ++i) {
@@ -338,20 +353,21 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
         if (!mesh)
             continue;
         const FaceValues faceValues = findFaceValues(*results, *mesh, *region, parts);
-        byMesh[mesh].push_back({i, &region->getPath(), std::move(parts), faceValues});
+        byMesh[mesh].push_back({i, &region->getPath(), std::move(parts), faceValues,
+                                findPartedSides(*results, *mesh, *region, faceValues)});
     }
     std::vector<GeometryAutoPtr> regions(wanted.size());
     const std::vector<std::pair<DomainGeometry*, std::vector<Work>>> meshes(byMesh.begin(), byMesh.end());
     parallelFor(meshes.size(), 1, [&](size_t m, size_t) {
         NodeNumbers nodes(meshes[m].first->getVertices().size());
-        for (const auto& [position, path, parts, faceValues] : meshes[m].second) {
+        for (const auto& [position, path, parts, faceValues, parted] : meshes[m].second) {
             RegionMesh builder(*meshes[m].first, *path, parts.isOnBoundary, nodes);
             builder.addFaceSets(parts.faceSets);
             builder.addFaces(parts.faces);
             builder.addElementSets(parts.elementSets);
             if (!parts.elements.empty())
                 builder.addElements(parts.elements);
-            GeometryAutoPtr& geometry = regions[position] = builder.finish();
+            GeometryAutoPtr& geometry = regions[position] = builder.finish(parted);
             if (geometry && faceValues == FaceValues::own) {
                 geometry->addInterpolant(builder.makeFaceInterpolant());
                 geometry->setHasFaceData(true);
@@ -360,6 +376,12 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
                 geometry->addInterpolant(builder.findElementsBehind(faceValues == FaceValues::ofElementsOnBothSides));
         }
     });
+    std::map<TROVDIImp*, std::vector<const DomainGeometry*>> haveEdges; // by case
+    for (const auto& [mesh, work] : meshes)
+        if (std::ranges::count(work, PartedSides::OfEdges, &Work::parted) > 0)
+            haveEdges[OpenCases::getDI(mesh->getName(), "")].push_back(mesh);
+    for (const auto& [results, ofCase] : haveEdges)
+        findSharpEdges(ofCase, *results);
     for (size_t i = 0; i < wanted.size(); ++i)
         if (regions[i])
             addSurroundingDomains(*wanted[i].first, *regions[i]);
@@ -382,7 +404,7 @@ GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const
     NodeNumbers nodes(mesh->getVertices().size());
     RegionMesh builder(*mesh, domain, false, nodes);
     builder.addFaceSets(unnamed);
-    return builder.finish();
+    return builder.finish(PartedSides::OfSheets);
 }
 
 RegionBuilder::Boundaries RegionBuilder::findBoundaries(const ZAQObject& region, const std::string& domain) {
@@ -408,6 +430,19 @@ RegionBuilder::Boundaries RegionBuilder::findBoundaries(const ZAQObject& region,
     found.haveAll = left.empty();
     found.areParts &= found.haveAll;
     return found;
+}
+
+bool RegionBuilder::isMadeOf(const ZAQObject& region, const std::string& domain,
+                             bool (*isKind)(const ZAQObject& boundary)) {
+    if (!region.isA("region2d"))
+        return false;
+    if (region.getType() == "BOUNDARY")
+        return isKind(region);
+    const Boundaries boundaries = findBoundaries(region, domain);
+    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
+               const ZAQObject* boundary = ObjectDB::instance()->getObjectByPath(path);
+               return boundary && isKind(*boundary);
+           });
 }
 
 void RegionBuilder::addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {

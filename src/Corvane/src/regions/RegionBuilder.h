@@ -27,6 +27,8 @@ struct Boundaries {
     bool areParts = false;          // nor have they: it is their sum
 };
 Boundaries findBoundaries(const ZAQObject& region, const std::string& domain);
+// Whether a surface of the mesh consists of boundaries of one kind. A boundary is made of itself.
+bool isMadeOf(const ZAQObject& region, const std::string& domain, bool (*isKind)(const ZAQObject& boundary));
 // A body that stands in other domains shows their values, too. Other regions stay as they are.
 void addSurroundingDomains(const ZAQObject& region, Geometry& geometry);
 

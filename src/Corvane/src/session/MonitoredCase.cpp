@@ -58,7 +58,6 @@ bool MonitoredCase::addFiles(const std::vector<std::string>& files) {
         if (results.getSurfaceInfoMap().size() != surfaceCount)
             RegionUtilities::createRegionZAQObjects(results, domains);
         if (results.getVariableInfoMap().size() != variableCount) {
-            VariableUtilities::deleteHidingVariables(results, true);
             VariableUtilities::createVariableObjects(name_, results, true);
         }
         VariableUtilities::markResults(results.getVariableInfoMap());

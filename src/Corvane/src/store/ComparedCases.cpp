@@ -34,7 +34,7 @@ std::set<std::string> findSources(const std::string& name) {
         return ExpressionEvaluator::getVariablesUsed(name, false, "");
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     std::set<std::string> sources =
-        ExpressionEvaluator::getVariablesUsed(info ? info->getVariableExpressions(name) : Names(), false, name);
+        ExpressionEvaluator::getVariablesUsed(info ? info->getVariableExpressions(name, "") : Names(), false, name);
     const std::string recipe = object->getValue("Recipe");
     for (const auto& [kind, parameter] : {std::pair{"Vector Component", "Variable"},
                                           {"Gradient", "Variable to Gradient"},
@@ -186,7 +186,7 @@ bool isMadeOfDifferences(const std::string& variable) {
 }
 
 bool dependsOnDifferences(const std::string& variable) {
-    return std::ranges::any_of(findVariableSources({variable}), isDifferenceVariable);
+    return std::ranges::any_of(findVariableSources({variable}, ""), isDifferenceVariable);
 }
 
 std::string differenceVariableName(const std::string& variable) {

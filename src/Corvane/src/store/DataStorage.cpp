@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -15,10 +16,13 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -49,21 +53,21 @@ GenericZAQObject* asVariable(ZAQObject* object) {
 }
 
 // Whether a frozen copy says nothing of passages that weren't shown when it was taken: its source differs there.
-bool differsInCopies(const std::string& name, std::set<std::string>& visited) {
+bool differsInCopies(const std::string& name, const std::string& domain, std::set<std::string>& visited) {
     DataStorage& store = *DataStorage::instance();
-    const GenericZAQObject* variable = store.getVariableObject(name);
+    const GenericZAQObject* variable = store.getVariableObjectIn(domain, name);
     if (!visited.insert(name).second)
         return false;
-    const auto differs = [&](const std::string& source) { return differsInCopies(source, visited); };
+    const auto differs = [&](const std::string& source) { return differsInCopies(source, domain, visited); };
     const std::string recipe = variable ? variable->getValue("Recipe") : "";
     if (recipe == "Frozen Copy")
         return FrozenCopies::hasOwnInCopies(variable->getValue("Copied Values")) ||
                differs(variable->getValue("Variable to Copy"));
     if (recipe == "Expression")
         return std::ranges::any_of(ExpressionEvaluator::getVariablesUsed(
-                                       Geometry::getGeometryInfo()->getVariableExpressions(name), false, name),
+                                       Geometry::getGeometryInfo()->getVariableExpressions(name, domain), false, name),
                                    differs);
-    return store.isOwnInCopies(name);
+    return store.isOwnInCopies(name, domain);
 }
 
 } // namespace
@@ -132,7 +136,7 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
             return nullptr;
     }
     const std::string master = getMasterPath(domain);
-    if (master == domain || isExpression || isOwnInCopies(name))
+    if (master == domain || isExpression || isOwnInCopies(name, domain))
         return DataStorageBase::getVariable(name, domain, isExpression);
     Variable* source = getVariable(name, master);
     if (!source || !source->isVector())
@@ -155,19 +159,20 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
     return stored->second.get();
 }
 
-bool DataStorage::isOwnInCopies(const std::string& variable) {
+bool DataStorage::isOwnInCopies(const std::string& variable, const std::string& domain) {
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
     if (std::find(system.begin(), system.begin() + 3, variable) != system.begin() + 3)
         return true; // coordinates
-    const GenericZAQObject* object = getVariableObject(variable);
+    const GenericZAQObject* object = getVariableObjectIn(domain, variable);
     const std::string recipe = object ? object->getValue("Recipe") : "";
     if (recipe == "Gradient")
         return isOwnInCopies(variable.ends_with(".Gradient") ? StringUtilities::removeFromEnd(variable, ".Gradient")
-                                                             : object->getValue("Variable to Gradient"));
+                                                             : object->getValue("Variable to Gradient"),
+                             domain);
     if (followsShape(variable, object) && std::ranges::any_of(getLoadedDomains(), vibrates))
         return true;
     if (std::set<std::string> visited; recipe == "Frozen Copy")
-        return differsInCopies(variable, visited);
+        return differsInCopies(variable, domain, visited);
     return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
            recipe == "Difference" || (object && object->getValue("Instancing Recipe") == "Independent");
 }
@@ -182,6 +187,47 @@ std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::
 
 GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) {
     return asVariable(findNamedObject(nameOrPath, {"variable"}));
+}
+
+// Whether numbers of these dimensions are held in SI units, as those are that have no units.
+static bool areHeldInSI(const UnitDimensions& dimensions) {
+    const auto isStandard = [&](int quantity) {
+        UnitDimensions one;
+        one.setValue(quantity, 1);
+        return dimensions.getValue(quantity) == 0 ||
+               UnitsConverter::instance().getBaseUnitName(one) == FileUnits::standard[quantity];
+    };
+    return std::ranges::all_of(std::views::iota(0, int(UnitDimensions::count)), isStandard);
+}
+
+// Files often have a variable without its units, and formulas have those of what they are made of. A plain number is no
+// temperature, which may be shown from another zero.
+static bool areUnitsAlike(const ZAQObject& formula, const ZAQObject& ofResults) {
+    const auto getDimensions = [](const ZAQObject& variable) {
+        return UnitsConverter::instance().dimsFromUnits(variable.getValue("Base Units"));
+    };
+    const UnitDimensions own = getDimensions(formula), others = getDimensions(ofResults);
+    if (own == others)
+        return formula.getBoolValue("Is Temperature Difference") == ofResults.getBoolValue("Is Temperature Difference");
+    const UnitDimensions& told = own.isDimensionless() ? others : own;
+    return own.isDimensionless() != others.isDimensionless() &&
+           !(told == UnitsConverter::instance().dimsFromUnits("K")) && areHeldInSI(told);
+}
+
+GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
+    GenericZAQObject* const formula =
+        asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
+    const GenericZAQObject* const ofResults = formula ? getVariableObject(name) : nullptr;
+    const bool isForOthers = ofResults && ofResults != formula && formula->getValue("Recipe") == "Expression" &&
+                             ofResults->getType() == "SCALAR VARIABLE" &&
+                             ofResults->getValue("Recipe") != "Vector Component" && areUnitsAlike(*formula, *ofResults);
+    return isForOthers ? formula : nullptr;
+}
+
+GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, const std::string& name) {
+    GenericZAQObject* const formula = domain.empty() ? nullptr : getFormulaForOthers(name);
+    const TROVDIImp* const results = formula ? OpenCases::getDI(domain, "") : nullptr;
+    return results && !results->getVariableInfoMap().contains(name) ? formula : getVariableObject(name);
 }
 
 // Under which a copy has what a boundary had itself.
@@ -204,25 +250,27 @@ static std::unique_ptr<Variable> makeList(const Variable& values, VarLocation fr
 // A domain knows nothing of the shape of its boundaries, and between the middle of an element and its faces a formula
 // changes otherwise than the variables that it is made of.
 static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, FrozenCopies::Values& values) {
+    const std::string results = FrozenCopies::numberResults(mesh.getName());
     for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(mesh.getName()))
         for (const VarLocation location : {VarLocation::Vertex, VarLocation::Face}) {
             const Variable* const there = boundary->getVariable(name, false, location);
             if (there && there->getSize(VarType::Current, location) > 0)
                 values[nameValuesOn(*boundary, location)] = {makeList(*there, location, VarLocation::Vertex),
-                                                             MeshNumbering::of(mesh),
-                                                             FrozenCopies::numberResults(mesh.getName())};
+                                                             MeshNumbering::of(mesh), results};
         }
 }
 
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
     FrozenCopies::Values values;
-    const bool isOnlyOnSurfaces = PointsOfGeometry::isMadeOf(name, isOfSurfaces);
-    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
+    std::vector<std::string> domains;
+    for (const std::string& own : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        std::ranges::copy(SupplementaryGeometryUtilities::getAllDomainGeometryPaths(own, !isOwnInCopies(name, own)),
+                          std::back_inserter(domains));
+    for (const std::string& domain : domains) {
         DomainGeometry* const mesh = getDomainGeometry(domain);
         const Variable* variable = nullptr;
         try {
-            if (isOnlyOnSurfaces) {
+            if (PointsOfGeometry::isMadeOf(name, domain, isOfSurfaces)) {
                 if (mesh && !mesh->getMasterGeom())
                     freezeOnBoundaries(name, *mesh, values);
                 continue;

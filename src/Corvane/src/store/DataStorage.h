@@ -46,9 +46,15 @@ class DataStorage : public DataStorageBase {
     Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
     // Whether moved copies of a domain have values of their own, which follow from places or components. They share all
     // other scalars with their domain; vectors only turn.
-    bool isOwnInCopies(const std::string& variable);
+    bool isOwnInCopies(const std::string& variable, const std::string& domain);
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
+    // What all results have in common of a variable, such as its units. It doesn't tell how the values are made.
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
+    // What makes the values in a domain or case: where its results lack a variable that others bring, the user's
+    // formula of that name.
+    GenericZAQObject* getVariableObjectIn(const std::string& domain, const std::string& name);
+    // That formula; null when there is none, and when it can't count as it has other units.
+    GenericZAQObject* getFormulaForOthers(const std::string& name);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
     // Gives the key of the copy (FrozenCopies). `evaluate` finds what an expression is within elements.
     using ElementEvaluation = std::unique_ptr<Variable>(const std::string& name, DomainGeometry&, TROVDIImp&);

@@ -201,7 +201,7 @@ class ElementsBesideJoint::Mixture {
     void findBeyond() {
         const std::string atRest = StationaryFrame::findVelocityAtRest(variable_.getName(), results_);
         const std::string& shared = atRest.empty() ? variable_.getName() : atRest; // what both sides have in common
-        const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared);
+        const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared, meshes_[mesh_]->getName());
         const std::vector<size_t> frames = atRest.empty() && !isInOneFrame
                                                ? std::vector<size_t>(meshes_.size())
                                                : StationaryFrame::findFrames(meshes_, results_);

@@ -80,7 +80,7 @@ const ScatterToFace::Surface* ScatterToFace::find(const std::string& boundary) c
 
 // A rotor and a stator see different velocities.
 bool ScatterToFace::isSeenAlike(const Surface& one, const Surface& other) const {
-    return !StationaryFrame::isSeenFromDomain(one.variable->getName()) ||
+    return !StationaryFrame::isSeenFromDomain(one.variable->getName(), one.mesh->getName()) ||
            StationaryFrame::findFrames({one.mesh, other.mesh}, results_)[1] == 0;
 }
 

@@ -496,7 +496,7 @@ void ScatterToNode::addRinds() {
         return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     std::vector<size_t> frames(meshes.size());
-    if (velocityAtRest_.empty() && StationaryFrame::isSeenFromDomain(getName()))
+    if (velocityAtRest_.empty() && StationaryFrame::isSeenFromDomain(getName(), domains_.begin()->first))
         frames = StationaryFrame::findFrames(meshes, results_);
     std::vector<std::set<std::string>> inFrame(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)

@@ -502,7 +502,8 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     const Kinds& kinds = known.get({getRevisions(meshes), allApart, allUnlike},
                                    [&] { return findKinds(meshes, results, allApart, allUnlike); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
-    return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
+    return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable, meshes.front()->getName()) ? inOneFrame
+                                                                                                         : inAll;
 }
 
 bool SharedNodes::isTemperature(const std::string& variable, const TROVDIImp& results) {

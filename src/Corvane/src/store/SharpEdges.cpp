@@ -1,12 +1,14 @@
 #include "Corvane/src/store/SharpEdges.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 
-#include <optional>
+#include <unordered_map>
 
 namespace yol {
 
@@ -14,80 +16,100 @@ namespace {
 
 constexpr double sharp = 0.7; // the cosine between faces
 
-// Of a face, at a node that several boundaries have.
+// Which nodes of each mesh lie at sharp edges; empty for none. A mesh that moves keeps them.
+class SharpNodes {
+  public:
+    static SharpNodes& instance() {
+        static SharpNodes known;
+        return known;
+    }
+    const std::vector<bool>* find(const DomainGeometry& mesh) const { // null while nobody has looked
+        const auto found = ofMeshes_.find(&mesh);
+        return found == ofMeshes_.end() || found->second.mesh.expired() ? nullptr : &found->second.isSharp;
+    }
+    void note(const DomainGeometry& mesh, std::vector<bool> isSharp) {
+        ofMeshes_[&mesh] = {mesh.getHandle(), std::move(isSharp)};
+    }
+    void forgetThoseGone() {
+        std::erase_if(ofMeshes_, [](const auto& entry) { return entry.second.mesh.expired(); });
+    }
+
+  private:
+    struct OfMesh {
+        std::weak_ptr<Geometry* const> mesh;
+        std::vector<bool> isSharp;
+    };
+    std::unordered_map<const DomainGeometry*, OfMesh> ofMeshes_;
+};
+
+// Of an outer face.
 struct Corner {
-    int node, faceSet;
+    uint64_t place; // equal for the nodes that blocks have in common
+    uint32_t mesh;
+    int node;
     TripletD normal, middle; // out of the flow
 };
 
+// Also at the free rim of a sheet without thickness, whose sides look away from each other.
 bool areAtSharpEdge(const Corner& one, const Corner& other) {
-    constexpr double least = 0.1; // of the way from one to the other, into the body
+    constexpr double opposite = -0.99, least = 0.1; // of the way from one to the other, into the body
     const TripletD way = other.middle - one.middle;
-    return one.faceSet != other.faceSet && one.normal.dot(other.normal) < sharp &&
-           way.dot(one.normal) > least * way.length();
+    const double cosine = one.normal.dot(other.normal), depth = way.dot(one.normal);
+    const bool areOfSheet = cosine < opposite && depth >= -least * way.length() && one.mesh == other.mesh;
+    return areOfSheet || (cosine < sharp && depth > least * way.length());
 }
 
-std::vector<char> findCommonNodes(const DomainGeometry& mesh) {
-    std::vector<int> faceSetOfNode(mesh.getVertices().size());
-    std::vector<char> areCommon(faceSetOfNode.size());
-    for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
-        forFaces(mesh, {set}, [&](const auto&, const std::vector<int>& nodes) {
-            for (const int node : nodes) {
-                int& known = faceSetOfNode[size_t(node)];
-                areCommon[size_t(node)] |= known != 0 && known != set;
-                known = set;
-            }
-        });
-    return areCommon;
-}
-
-} // namespace
-
-SharpEdges::SharpEdges(const DomainGeometry& mesh) {
-    const std::vector<char> areCommon = findCommonNodes(mesh);
+// Where the faces of a mesh look different ways, and where it meets others.
+std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, const std::vector<int>& faceSets,
+                                const SharedNodes& shared) {
+    constexpr double smooth = 0.9; // of two faces at a sharp edge, one looks further away from any third
+    struct Face {
+        TripletD normal, middle;
+    };
+    std::vector<Face> faces;
+    SharedArray<int> first(mesh.getVertices().size()); // of the faces around a node, from 1
+    std::vector<bool> isBent(first.size());
+    forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
+                                  mesh.getVertices().data());
+        const TripletD normal = polygon.isDefined() ? polygon.normal().value_or(TripletD()) : TripletD();
+        faces.push_back({normal, polygon.isDefined() ? polygon.mean() : TripletD()});
+        if (!(normal.length() > 0))
+            return;
+        for (const int node : nodes) {
+            int& known = first[size_t(node)];
+            known = known == 0 ? int(faces.size()) : known;
+            if (faces[size_t(known) - 1].normal.dot(normal) < smooth)
+                isBent[size_t(node)] = true;
+        }
+    });
+    const std::vector<int>& joined = shared.getVertices(number);
     std::vector<Corner> corners;
-    for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
-        forFaces(mesh, {set}, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-            if (std::ranges::none_of(nodes, [&](int node) { return areCommon[size_t(node)] != 0; }))
-                return;
-            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                      mesh.getVertices().data());
-            if (!polygon.isDefined())
-                return;
-            const TripletD area = polygon.areaVector();
-            for (const int node : nodes)
-                if (areCommon[size_t(node)] && area.length() > 0)
-                    corners.push_back({node, set, area / area.length(), polygon.mean()});
-        });
-    std::ranges::sort(corners, {}, &Corner::node);
-    for (auto first = corners.begin(); first != corners.end();) {
-        const auto end = std::find_if(first, corners.end(), [&](const Corner& c) { return c.node != first->node; });
-        for (auto one = first; one != end; ++one)
-            if (std::any_of(first, end, [&](const Corner& other) { return areAtSharpEdge(*one, other); })) {
-                isSharp_.resize(areCommon.size());
-                isSharp_[size_t(one->node)] = true;
-            }
-        first = end;
-    }
+    size_t next = 0;
+    forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace&, const std::vector<int>& nodes) {
+        const auto& [normal, middle] = faces[next++];
+        if (!(normal.length() > 0))
+            return;
+        for (const int node : nodes) {
+            const int64_t group = joined.empty() ? -1 : shared.findGroup({number, uint32_t(node)});
+            if (group >= 0 || isBent[size_t(node)])
+                corners.push_back({group >= 0 ? uint64_t(group) : uint64_t(number + 1) << 32 | uint32_t(node), number,
+                                   node, normal, middle});
+        }
+    });
+    return corners;
 }
 
-const SharpEdges& SharpEdges::of(const DomainGeometry& mesh) {
-    auto& known = mesh.getKept<std::optional<SharpEdges>>();
-    if (!known)
-        known.emplace(mesh);
-    return *known;
-}
-
-namespace {
-
-// Null for a solid: heat goes on around its inner corners.
-const SharpEdges* findEdges(const Geometry& wall, const VertexInterpolant*& toNodes) {
+// Which nodes of a wall's mesh lie at sharp edges; null for none.
+const std::vector<bool>* findEdges(const Geometry& wall, const VertexInterpolant*& toNodes) {
     toNodes = dynamic_cast<const VertexInterpolant*>(wall.getInterpolant());
-    const TROVDIImp* const results = OpenCases::getDI(wall.getDomain(), "");
-    if (!toNodes || wall.getFaceInterpolants().empty() || !results || results->mayBeSolid(wall.getDomain()))
-        return nullptr;
-    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(wall.getDomain());
-    return mesh ? &SharpEdges::of(*mesh) : nullptr;
+    const DomainGeometry* const mesh =
+        toNodes && !wall.getFaceInterpolants().empty()
+            ? DataStorage::instance()->getDomainGeometry(
+                  SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(wall.getDomain()))
+            : nullptr;
+    const std::vector<bool>* const isSharp = mesh ? SharpNodes::instance().find(*mesh) : nullptr;
+    return isSharp && !isSharp->empty() ? isSharp : nullptr;
 }
 
 // What tells a vertex at a rim its value: the faces around it, and their vertices further in.
@@ -97,9 +119,10 @@ struct RimVertex {
     double share = 0; // of the way from there to the faces that leads on to the vertex
 };
 
-// By vertex. None where the wall itself goes round the edge.
-std::map<int, RimVertex> findRim(const Geometry& wall, const SharpEdges& edges, const VertexInterpolant& toNodes) {
-    const auto isAtEdge = [&](int vertex) { return edges.has(toNodes.getInternalData(size_t(vertex))); };
+// By vertex. None where the faces of both sides have it in common, as at the end of an edge.
+std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& isSharp,
+                                 const VertexInterpolant& toNodes) {
+    const auto isAtEdge = [&](int vertex) { return isSharp[size_t(toNodes.getInternalData(size_t(vertex)))]; };
     std::map<int, RimVertex> rim;
     size_t face = 0;
     for (const ShapeSet* set : wall.getFaceSets())
@@ -156,16 +179,65 @@ void bringToRim(const std::map<int, RimVertex>& rim, OnFace getOnFace, AtVertex 
 
 } // namespace
 
-bool endsAtSharpEdge(const Geometry& wall) {
+void findSharpEdges(const std::vector<const DomainGeometry*>& wanted, TROVDIImp& results) {
+    SharpNodes& known = SharpNodes::instance();
+    if (std::ranges::all_of(wanted, [&](const DomainGeometry* mesh) { return known.find(*mesh) != nullptr; }))
+        return;
+    std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    for (const DomainGeometry* mesh : wanted)
+        if (std::ranges::count(meshes, mesh) == 0)
+            meshes.push_back(mesh);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, results, "", SharedNodes::Common::places);
+    std::vector<std::vector<int>> faceSets(meshes.size()); // none of solids: heat goes on around their inner corners
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!results.mayBeSolid(meshes[i]->getName()))
+            std::ranges::copy(findOuterFaceSets(*meshes[i], results), std::back_inserter(faceSets[i]));
+    std::vector<std::vector<Corner>> ofMeshes(meshes.size());
+    parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
+        if (!faceSets[i].empty())
+            ofMeshes[i] = listCorners(*meshes[i], uint32_t(i), faceSets[i], *shared);
+    });
+    std::vector<Corner> corners;
+    for (const std::vector<Corner>& some : ofMeshes)
+        corners.insert(corners.end(), some.begin(), some.end());
+    std::ranges::sort(corners, {}, &Corner::place);
+    std::vector<std::vector<bool>> areSharp(meshes.size());
+    for (auto begin = corners.begin(); begin != corners.end();) {
+        const auto end = std::find_if(begin, corners.end(), [&](const Corner& c) { return c.place != begin->place; });
+        for (auto one = begin; one != end; ++one)
+            if (std::any_of(begin, end, [&](const Corner& other) { return areAtSharpEdge(*one, other); })) {
+                areSharp[one->mesh].resize(meshes[one->mesh]->getVertices().size());
+                areSharp[one->mesh][size_t(one->node)] = true;
+            }
+        begin = end;
+    }
+    known.forgetThoseGone();
+    for (size_t i = 0; i < meshes.size(); ++i)
+        known.note(*meshes[i], std::move(areSharp[i]));
+}
+
+bool reachesSharpEdge(const Geometry& wall) {
     const VertexInterpolant* toNodes = nullptr;
-    const SharpEdges* const edges = findEdges(wall, toNodes);
-    return edges && std::ranges::any_of(toNodes->getNodes(), [&](int node) { return edges->has(node); });
+    const std::vector<bool>* const isSharp = findEdges(wall, toNodes);
+    return isSharp && std::ranges::any_of(toNodes->getNodes(), [&](int node) { return (*isSharp)[size_t(node)]; });
+}
+
+EdgesOfWalls findEdgesOfWalls(const std::string& domain) {
+    EdgesOfWalls edges;
+    const VertexInterpolant* toNodes = nullptr;
+    for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
+        if (Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary) && reachesSharpEdge(*boundary)) {
+            edges.walls.push_back(boundary);
+            edges.isAtEdge = findEdges(*boundary, toNodes);
+        }
+    return edges;
 }
 
 Variable* takeOwnSideOfEdges(Geometry& wall, Variable& fromNodes) {
     const VertexInterpolant* toNodes = nullptr;
-    const SharpEdges* const edges = findEdges(wall, toNodes);
-    const std::map<int, RimVertex> rim = edges ? findRim(wall, *edges, *toNodes) : std::map<int, RimVertex>();
+    const std::vector<bool>* const isSharp = findEdges(wall, toNodes);
+    const std::map<int, RimVertex> rim = isSharp ? findRim(wall, *isSharp, *toNodes) : std::map<int, RimVertex>();
     const std::string name = fromNodes.getName();
     const Variable* const onFaces = rim.empty() ? nullptr : wall.getVariable(name, false, VarLocation::Face);
     Variable* const atVertices = onFaces ? wall.findVariable(name) : nullptr;

@@ -1,28 +1,23 @@
 #pragma once
 
-#include <vector>
+#include "yol/GeomDataAccess/SidesOfEdges.h"
 
 namespace yol {
 
 class DomainGeometry;
-class Geometry;
+class TROVDIImp;
 class Variable;
 
-// Where two boundaries meet at an edge that sticks out into the flow, as two facades do, the nodes have the mean of
-// both sides, though a pressure may jump there: the flow separates.
-class SharpEdges {
-  public:
-    static const SharpEdges& of(const DomainGeometry& mesh); // found when first asked for
-    explicit SharpEdges(const DomainGeometry& mesh);
+// Around an edge that sticks out into the flow, as between two facades, the nodes have the mean of both sides, though a
+// pressure may jump there: the flow separates.
 
-    bool has(int node) const { return !isSharp_.empty() && isSharp_[size_t(node)]; }
+// Finds them in all meshes of a case, unless they are known of these. That comes when walls are built, before many
+// threads ask.
+void findSharpEdges(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results);
 
-  private:
-    std::vector<bool> isSharp_; // each node; empty for none
-};
-
-// Whether a wall ends at such edges.
-bool endsAtSharpEdge(const Geometry& wall);
+// Whether a wall has vertices at such edges. Where it goes round them itself, each side has its own ones.
+bool reachesSharpEdge(const Geometry& wall);
+EdgesOfWalls findEdgesOfWalls(const std::string& domain);
 // Gives its vertices there what its own faces have, as far as that goes on to them. Returns its variable: making that
 // on the faces may replace it. Null where nothing has changed.
 Variable* takeOwnSideOfEdges(Geometry& wall, Variable& atVertices);

@@ -244,12 +244,10 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
         return nullptr;
     const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
-    if (!results.getVariableInfoMap().contains(name) &&
-        ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name))
-        return nullptr; // the user says what it is, also where other results bring their own
     const bool isMadeHere = !isVelocity && isCgns(results) && !results.getVariableInfoMap().contains(phase + quantity);
-    const GenericZAQObject* object =
-        isStationary || isKnownAtRest || isMadeHere ? DataStorage::instance()->getVariableObject(name) : nullptr;
+    const GenericZAQObject* object = isStationary || isKnownAtRest || isMadeHere
+                                         ? DataStorage::instance()->getVariableObjectIn(domain, name)
+                                         : nullptr;
     const DomainGeometry* mesh =
         object && !object->isA("user-variable") ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
@@ -302,23 +300,24 @@ bool StationaryFrame::isVelocityAtRest(const std::string& name, const TROVDIImp&
 
 // --- Frames of domains that touch
 
-static bool isSeenFromDomain(const std::string& name, std::set<std::string>& visited) {
+static bool isSeenFromDomain(const std::string& name, const std::string& domain, std::set<std::string>& visited) {
     DataStorage& store = *DataStorage::instance();
-    const GenericZAQObject* object = store.getVariableObject(name);
+    const GenericZAQObject* object = store.getVariableObjectIn(domain, name);
     if (!object || name.ends_with(suffix) || !visited.insert(name).second)
         return false;
     if (store.hasVariableObject(name + std::string(suffix)))
         return true;
-    std::set<std::string> sources =
-        ExpressionEvaluator::getVariablesUsed(Geometry::getGeometryInfo()->getVariableExpressions(name), false, name);
+    std::set<std::string> sources = ExpressionEvaluator::getVariablesUsed(
+        Geometry::getGeometryInfo()->getVariableExpressions(name, domain), false, name);
     for (const char* parameter : {"Variable", "Variable to Gradient", "Variable to Copy", "Velocity Names"})
         sources.merge(StringUtilities::stringToSet(object->getValue(parameter), ','));
-    return std::ranges::any_of(sources, [&](const std::string& source) { return isSeenFromDomain(source, visited); });
+    return std::ranges::any_of(sources,
+                               [&](const std::string& source) { return isSeenFromDomain(source, domain, visited); });
 }
 
-bool StationaryFrame::isSeenFromDomain(const std::string& variable) {
+bool StationaryFrame::isSeenFromDomain(const std::string& variable, const std::string& domain) {
     std::set<std::string> visited;
-    return yol::isSeenFromDomain(variable, visited);
+    return yol::isSeenFromDomain(variable, domain, visited);
 }
 
 std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGeometry*>& domains,

@@ -38,7 +38,7 @@ struct StationaryFrame {
 
     // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
     // move differently, they differ without a jump in the flow.
-    static bool isSeenFromDomain(const std::string& variable);
+    static bool isSeenFromDomain(const std::string& variable, const std::string& domain);
     // For each domain the position of the first one whose frame moves like its own.
     static std::vector<size_t> findFrames(const std::vector<const DomainGeometry*>& domains, const TROVDIImp& results);
 };

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/SharpEdges.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
@@ -32,18 +33,19 @@ static JoinedDomains findJoinedDomains(const std::string& domain) {
 }
 
 // Also what is made of such a velocity: "Velocity Circumferential", "Velocity Flow Angle".
-static bool dependsOnFrame(const std::string& variable) {
+static bool dependsOnFrame(const std::string& variable, const std::string& domain) {
     if (variable.find(" in Stn Frame") != std::string::npos)
         return false;
     for (size_t end = variable.find(' '); end != std::string::npos; end = variable.find(' ', end + 1))
-        if (StationaryFrame::isSeenFromDomain(variable.substr(0, end)))
+        if (StationaryFrame::isSeenFromDomain(variable.substr(0, end), domain))
             return true;
-    return StationaryFrame::isSeenFromDomain(variable);
+    return StationaryFrame::isSeenFromDomain(variable, domain);
 }
 
 void registerStore() {
     setJoinedDomainsFinder(findJoinedDomains);
     setFrameDependence(dependsOnFrame);
+    setEdgesFinder(findEdgesOfWalls);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
     ReaderZAQObject::registerBaseType();

@@ -68,16 +68,33 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
     return faceSets;
 }
 
-OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::set<int> joints, others;
+// The face sets of a mesh's boundaries of some types.
+template <class F>
+static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
+    std::set<int> found;
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const std::string& type = results.getBoundaryInfoMap().at(boundary).type;
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain)
-                (type == "PERIODIC" || type == "INTERFACE" ? joints : others).insert(faceSets.begin(), faceSets.end());
-    }
-    std::set<int> openings = findPassedFaceSets(mesh, std::move(others), results);
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        if (isWanted(results.getBoundaryInfoMap().at(boundary).type))
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                if (path == domain)
+                    found.insert(faceSets.begin(), faceSets.end());
+    return found;
+}
+
+static bool isJoint(const std::string& type) {
+    return type == "PERIODIC" || type == "INTERFACE";
+}
+
+std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> outer = findFaceSets(mesh, results, [](const std::string&) { return true; });
+    for (const int passed : findPassedFaceSets(mesh, findFaceSets(mesh, results, isJoint), results))
+        outer.erase(passed);
+    return outer;
+}
+
+OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> joints = findFaceSets(mesh, results, isJoint),
+                  openings = findPassedFaceSets(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results);
     std::erase_if(openings, [&](int faceSet) { return joints.contains(faceSet); });
     return {std::move(joints), std::move(openings)};
 }

@@ -11,6 +11,9 @@ class TROVDIImp;
 // a boundary is, the velocity behind it does; without one it counts as a wall.
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
+// Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
+std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
 // Those of joints, also with solids, and those through which the flow enters or leaves the results.
 struct OpenFaceSets {
     std::set<int> joints, openings;

@@ -14,6 +14,7 @@
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PlacesOnFaces.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SlopesOnFaces.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/ValueOwners.h"
@@ -99,8 +100,9 @@ class PartApart : public Surface {
     }
 
   private:
-    static bool isField(const std::string& name) {
-        const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
+    bool isField(const std::string& name) const {
+        const GenericZAQObject* const object =
+            DataStorage::instance()->getVariableObjectIn(PointsOfGeometry::findHomeDomain(*this), name);
         return object && object->isA("fundamental-variable") && !VorynGeometry::isGeometric(name);
     }
 

@@ -17,28 +17,28 @@ namespace yol {
 namespace {
 
 // Of its own shape, or of other variables, as any geometry makes it.
-bool isMadeHere(const std::string& variable, bool isExpression, VarLocation location) {
+bool isMadeHere(const std::string& variable, const std::string& domain, bool isExpression, VarLocation location) {
     return isExpression || location != VarLocation::Vertex || VorynGeometry::isGeometric(variable) ||
-           !Geometry::getGeometryInfo()->getVariableExpressions(variable).empty();
+           !Geometry::getGeometryInfo()->getVariableExpressions(variable, domain).empty();
 }
 
 // Itself or, as a formula, something that it takes.
-bool takes(const std::string& variable, bool (*isWanted)(const std::string& name)) {
-    const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(variable);
+bool takes(const std::string& variable, const std::string& domain, bool (*isWanted)(const std::string& name)) {
+    const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(variable, domain);
     if (texts.empty())
         return isWanted(variable);
     const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return std::ranges::any_of(used,
-                               [&](const std::string& name) { return name != variable && takes(name, isWanted); });
+    return std::ranges::any_of(
+        used, [&](const std::string& name) { return name != variable && takes(name, domain, isWanted); });
 }
 
-bool isFromBoundary(const std::string& variable) {
-    return takes(variable, [](const std::string& name) { return !VorynGeometry::isGeometric(name); });
+bool isFromBoundary(const std::string& variable, const std::string& domain) {
+    return takes(variable, domain, [](const std::string& name) { return !VorynGeometry::isGeometric(name); });
 }
 
 // Forces have been added up for each node.
-bool isOfNodes(const std::string& variable) {
-    return takes(variable, [](const std::string& name) {
+bool isOfNodes(const std::string& variable, const std::string& domain) {
+    return takes(variable, domain, [](const std::string& name) {
         return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
     });
 }
@@ -112,8 +112,8 @@ class LoadedPlot : public Geometry {
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
-        const Variable* values = isMadeHere(name, isExpression, location) ? nullptr
-                                 : partsOfGroup_.empty()                  ? plot_.getVariable(name)
+        const Variable* values = isMadeHere(name, getDomain(), isExpression, location) ? nullptr
+                                 : partsOfGroup_.empty()                               ? plot_.getVariable(name)
                                                          : joinVariables(group_, partsOfGroup_, name, location);
         if (!values)
             return Geometry::makeVariable(name, isExpression, location);
@@ -206,7 +206,11 @@ std::unique_ptr<Geometry> makePartWith(Geometry& surface, const std::vector<std:
     const VorynGeometry* modelOfPlot = model || group ? nullptr : findModelOfPlot(surface);
     if (!model && !group && !modelOfPlot) // most surfaces
         return nullptr;
-    if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNodes))
+    const std::string domain = PointsOfGeometry::findHomeDomain(surface);
+    const auto isAny = [&](bool (*isKind)(const std::string& variable, const std::string& domain)) {
+        return std::ranges::any_of(variables, [&](const std::string& name) { return isKind(name, domain); });
+    };
+    if (!isAny(isFromBoundary) || isAny(isOfNodes))
         return nullptr;
     if (model)
         return LoadedPart::make(*model);
@@ -235,7 +239,7 @@ LoadedPart::LoadedPart(VorynGeometry& surface) : surface_(surface) {
 }
 
 Variable* LoadedPart::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
-    if (isMadeHere(name, isExpression, location))
+    if (isMadeHere(name, getDomain(), isExpression, location))
         return Geometry::makeVariable(name, isExpression, location);
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     if (object && object->getValue("Recipe") == "Vector Component")

@@ -14,6 +14,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -306,7 +307,8 @@ bool VorynGeometry::isGeometric(const std::string& variable) {
 Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (isExpression || includes(location, VarLocation::FaceAndElement))
         return Geometry::makeVariable(name, isExpression, location);
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const GenericZAQObject* object =
+        DataStorage::instance()->getVariableObjectIn(PointsOfGeometry::findHomeDomain(*this), name);
     if (isMapped() && object && object->getValue("Recipe") == "Vector Component")
         return makeComponentVariable(object->getValue("Variable"), name, object->getIntValue("Component Index") - 1,
                                      VarLocation::Vertex);

@@ -232,15 +232,17 @@ FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
 }
 
 // Whether a variable is a formula with the temperature at the wall, or with another such formula.
-bool isMadeOfTemperature(const std::string& variable) {
-    return PointsOfGeometry::isMadeOf(
-        variable, [](const std::string& name) { return name == "Temperature" || name.ends_with(".Temperature"); });
+bool isMadeOfTemperature(const std::string& variable, const std::string& domain) {
+    return PointsOfGeometry::isMadeOf(variable, domain, [](const std::string& name) {
+        return name == "Temperature" || name.ends_with(".Temperature");
+    });
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.
 FloatYOLVectorConcrete calculateHeatFluxOfFilm(const HeatPlace& place) {
-    const bool isFormula =
-        isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
+    const std::string domain = PointsOfGeometry::findHomeDomain(place.geometry);
+    const bool isFormula = isMadeOfTemperature("Wall Heat Transfer Coefficient", domain) ||
+                           isMadeOfTemperature("Wall Adjacent Temperature", domain);
     const FloatYOLVectorConcrete coefficients = getAtWall("Wall Heat Transfer Coefficient", place.geometry),
                                  adjacent = getAtWall("Wall Adjacent Temperature", place.geometry),
                                  wall = isFormula ? getAtWall("Temperature", place.geometry)
@@ -573,7 +575,8 @@ std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::stri
 
 FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type) {
     auto* const model = dynamic_cast<VorynGeometry*>(&geometry);
-    if (model && model->isMapped() && !Geometry::getGeometryInfo()->getVariableExpressions(name).empty())
+    if (model && model->isMapped() &&
+        !Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(geometry)).empty())
         if (const std::unique_ptr<Variable> values = model->takeFromBoundary(name))
             if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type))
                 return FloatYOLVectorConcrete(*scalars);

@@ -49,7 +49,7 @@ const Variable* TurboGeometry::getOwnVariable(const std::string& name) {
 std::string TurboGeometry::findBorrowedAlone(const Names& variables) const {
     const GeometricZAQObject* const object = GeometricZAQObject::find(getName());
     std::string borrowed;
-    for (const std::string& name : findVariableSources(variables)) {
+    for (const std::string& name : findVariableSources(variables, getDomain())) {
         const ZAQObject* const component = findComponentObject(name);
         const auto average = AverageName::parse(component ? component->getValue("Variable") : name);
         if (average && object && average->object == object->getName())

@@ -115,9 +115,9 @@ Description describe(const VelocityComponent& component) {
         for (const auto dimension : {UnitDimensions::MASS, UnitDimensions::LENGTH, UnitDimensions::TIME})
             info.dimensions[dimension] = static_cast<float>(dimensions.getValue(dimension));
     }
-    const char* instancing = store.isOwnInCopies(component.velocity) ? "Independent"
-                             : info.type == 3                        ? "Transformed"
-                                                                     : "Shared";
+    const char* instancing = store.isOwnInCopies(component.velocity, "") ? "Independent"
+                             : info.type == 3                            ? "Transformed"
+                                                                         : "Shared";
     return {info, component.isCylindrical, instancing, component.velocity};
 }
 

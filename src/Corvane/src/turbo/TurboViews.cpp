@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Geometry/SurfaceRims.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -97,11 +98,8 @@ GeometryAutoPtr makeOutline(const ComponentSettings& settings) {
         for (const std::string& name : settings.getRegions(kind)) {
             GeometricZAQObject* region = GeometricZAQObject::find(name);
             const Geometry* faces = region ? region->getGeometry(settings.domain.getPath()) : nullptr;
-            YOLVector<Edge> edges;
-            if (faces)
-                faces->getFreeEdges(edges);
-            for (const Edge& edge : edges)
-                for (const int vertex : {edge.firstVertex(), edge.secondVertex()}) {
+            for (const Side& side : faces ? findRim(*faces, findFreeSides(*faces)) : std::vector<Side>())
+                for (const int vertex : {side.first, side.second}) {
                     outline->getLines().push_back(outline->getNumVertices());
                     outline->getVertices().push_back(faces->getVertices()[vertex]);
                 }

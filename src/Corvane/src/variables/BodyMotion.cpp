@@ -5,46 +5,33 @@
 
 namespace yol {
 
-namespace {
-
-// The mean motion of points: with that of their centre, around it.
-class MeanMotion {
-  public:
-    explicit MeanMotion(const std::vector<MovingPoint>& points) {
-        double whole = 0;
-        for (const MovingPoint& point : points) {
-            const double area = point.area.length();
-            centre_ += point.place * area;
-            speed_ += point.velocity * area;
-            whole += area;
-        }
-        if (!(whole > 0))
-            return;
-        centre_ /= whole;
-        speed_ /= whole;
-        TripletD momentum;
-        std::array<TripletD, 3> inertia;
-        for (const MovingPoint& point : points) {
-            const double area = point.area.length();
-            const TripletD arm = point.place - centre_;
-            momentum += arm.cross(point.velocity) * area;
-            for (size_t c = 0; c < 3; ++c) {
-                inertia[c] -= arm * (arm[c] * area);
-                inertia[c][c] += arm.dot(arm) * area;
-            }
-        }
-        const auto& [x, y, z] = inertia;
-        if (const double all = x.dot(y.cross(z)); all > 0)
-            spin_ = TripletD(momentum.dot(y.cross(z)), x.dot(momentum.cross(z)), x.dot(y.cross(momentum))) / all;
+MeanMotion::MeanMotion(const std::vector<MovingPoint>& points) {
+    double whole = 0;
+    for (const MovingPoint& point : points) {
+        const double area = point.area.length();
+        centre_ += point.place * area;
+        speed_ += point.velocity * area;
+        whole += area;
     }
-
-    TripletD at(const TripletD& place) const { return speed_ + spin_.cross(place - centre_); }
-
-  private:
-    TripletD centre_, speed_, spin_;
-};
-
-} // namespace
+    if (!(whole > 0))
+        return;
+    centre_ /= whole;
+    speed_ /= whole;
+    TripletD momentum;
+    std::array<TripletD, 3> inertia;
+    for (const MovingPoint& point : points) {
+        const double area = point.area.length();
+        const TripletD arm = point.place - centre_;
+        momentum += arm.cross(point.velocity) * area;
+        for (size_t c = 0; c < 3; ++c) {
+            inertia[c] -= arm * (arm[c] * area);
+            inertia[c][c] += arm.dot(arm) * area;
+        }
+    }
+    const auto& [x, y, z] = inertia;
+    if (const double all = x.dot(y.cross(z)); all > 0)
+        spin_ = TripletD(momentum.dot(y.cross(z)), x.dot(momentum.cross(z)), x.dot(y.cross(momentum))) / all;
+}
 
 bool moveAsOne(const std::vector<MovingPoint>& points) {
     constexpr double rounding = 0.01;

@@ -1,10 +1,12 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/CoupledSettling.h"
+#include "Corvane/src/variables/HeatDoubts.h"
 #include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
+#include "Corvane/src/variables/ThinParts.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -16,6 +18,12 @@
 namespace yol {
 
 static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+
+// Unknown ones count as the same, too.
+static bool areSame(const std::vector<float>& some, const std::vector<float>& others) {
+    return std::ranges::equal(some, others,
+                              [](float a, float b) { return a == b || (std::isnan(a) && std::isnan(b)); });
+}
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
     const auto isKnownIn = [&](const Open& one) {
@@ -576,11 +584,15 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                                  parts = held ? held->intoSolids : JointCoats(inside).judge(direct, told.balanced);
         std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
         constexpr int most = 4; // thin solids above each other
-        for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0; left >= 0; --left) {
+        for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0;; --left) {
             made = told.balanced.made;
             learnFromJoints(intoSolids, gains, made);
-            if (left > 0)
-                intoSolids = findFlowsIntoSolids(direct, findFlows(none), parts);
+            if (left == 0)
+                break;
+            std::vector<float> next = findFlowsIntoSolids(direct, findFlows(none), parts);
+            if (areSame(next, intoSolids))
+                break;
+            intoSolids = std::move(next);
         }
         told.slopes = findFlows(intoSolids);
     }
@@ -613,10 +625,12 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
+    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
             atContacts_.writeTo(all[m].onFaces, m, asLearned, singles.flows);
+            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, all[m].onFaces, m, *sides_.domains[m].mesh);
         }
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         if (std::isnan(told.slopes[i]))
@@ -629,10 +643,17 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
+    for (size_t m = 0; m < all.size(); ++m)
+        if (!sides_.opposite[m].empty()) {
+            start(m);
+            leaveThroughBothSides(
+                {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
+                *fields[m].slopes, all[m].onFaces);
+        }
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);
+        all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;
 }

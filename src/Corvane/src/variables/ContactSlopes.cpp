@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/ContactSlopes.h"
 
 #include "Corvane/src/store/ConductivityOfDomain.h"
+#include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -89,6 +90,26 @@ void ContactSlopes::writeTo(TripletYOLVector& onFaces, size_t domain, const std:
                 std::isfinite(outwards) && !slope.isUndefined())
                 slope += contacts[last].normal * (contacts[last].part * (outwards - before));
     }
+}
+
+void ContactSlopes::correctNodesOfSingleCells(TripletYOLVector& atNodes, TripletYOLVector& onFaces, size_t domain,
+                                              const DomainGeometry& mesh) const {
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const std::vector<Contact>& contacts = ofDomains_[domain];
+    std::vector<OuterFaces::Slope> across;
+    for (size_t first = 0, last = 0; first < contacts.size(); first = last) {
+        while (last < contacts.size() && contacts[last].element == contacts[first].element)
+            ++last;
+        const std::span ofCell(contacts.data() + first, last - first);
+        for (const Contact& contact : ofCell)
+            if (std::ranges::any_of(ofCell, [&](const Contact& other) {
+                    return SideCells::cosine(other.normal, contact.normal) < -SideCells::alike;
+                }))
+                across.push_back(
+                    {outer[contact.face], double(onFaces[contact.face].dot(contact.normal)), contact.part});
+    }
+    if (!across.empty())
+        correctAcross(across, mesh, atNodes, onFaces);
 }
 
 } // namespace yol

@@ -29,6 +29,10 @@ class ContactSlopes {
     // `known`: what flows out, by area, where that isn't what the temperatures on both sides tell.
     void writeTo(TripletYOLVector& onFaces, size_t domain, const std::vector<TemperatureInCells>& fields,
                  const std::map<ThinLayers::Contact, float>& known) const;
+    // Corrects the slopes at the nodes of layers that are a single cell thick between two others, by those faces:
+    // nothing inside tells them.
+    void correctNodesOfSingleCells(TripletYOLVector& atNodes, TripletYOLVector& onFaces, size_t domain,
+                                   const DomainGeometry& mesh) const;
 
   private:
     struct Contact { // of a face with another cell

@@ -119,10 +119,14 @@ std::vector<Sums> addUp(const CellFlows& inside) {
     const auto isToldByFile = [&](size_t cell) {
         return !inside.ratios.empty() && inside.ratios[cell] != Triplet(1, 1, 1);
     };
+    const auto isFin = [&](const SideCells::Cell& cell) { // heat leaves through its sides
+        return cell.isSlice && !sides.domains[cell.mesh].isSlice;
+    };
     std::vector<Sums> sums(sides.domains.size());
     for (size_t i = 0; i < gains.size(); ++i)
-        if (const size_t cell = sides.atSides + i;
-            sides.isKnown(cell) && inside.isConducting[cell] && !isToldByFile(cell) && gains[i].allFinite())
+        if (const size_t cell = sides.atSides + i; sides.isKnown(cell) && !isFin(sides.cells[cell]) &&
+                                                   inside.isConducting[cell] && !isToldByFile(cell) &&
+                                                   gains[i].allFinite())
             sums[sides.cells[cell].mesh].add(gains[i], double(sides.cells[cell].volume));
     return sums;
 }

@@ -41,7 +41,7 @@ static void tellWhatIsMissing(const DomainGeometricZAQObject& domain) {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
         if (const std::string key = variable->getValue("Copied Values");
             variable->getValue("Recipe") == "Frozen Copy" && FrozenCopies::get(key, path) &&
-            !FrozenCopies::get(key, last) && DataStorage::instance()->isOwnInCopies(variable->getName()))
+            !FrozenCopies::get(key, last) && DataStorage::instance()->isOwnInCopies(variable->getName(), path))
             missing.push_back(variable->getName());
     if (!missing.empty())
         warn(UserMsg("These frozen copies have no values in the passages of '%1' that were not shown when they were "

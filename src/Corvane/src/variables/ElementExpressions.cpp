@@ -123,7 +123,8 @@ class Evaluation {
         : mesh_(mesh), results_(results), turn_(turn) {}
 
     std::unique_ptr<Variable> evaluate(const std::string& name) {
-        const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(name);
+        const std::vector<std::string> texts =
+            Geometry::getGeometryInfo()->getVariableExpressions(name, mesh_.getName());
         if (texts.empty())
             return generate(name);
         if (!underWay_.insert(name).second)

@@ -118,7 +118,7 @@ class FlowAroundNodes {
         TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
         const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
         const auto shared = SharedNodes::find(meshes, results, names.density, SharedNodes::Common::values);
-        const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity)
+        const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity, domains.front())
                                                ? StationaryFrame::findFrames(meshes, results)
                                                : std::vector<size_t>(meshes.size());
         std::vector<FrameMotion> motions; // of velocities that go on between frames

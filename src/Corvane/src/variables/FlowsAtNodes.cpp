@@ -23,6 +23,15 @@ static void forBeside(const SidesAtNodes& sides, const SidesAtNodes::Face& face,
             visit(other, TripletD(vertices[other.node]) - TripletD(vertices[own.node]));
 }
 
+// Solvers differ in how they balance these; all others they balance in one way.
+static bool hasHexahedra(const std::vector<TemperatureAtNodes>& solids) {
+    return std::ranges::any_of(solids, [](const TemperatureAtNodes& solid) {
+        return solid.mesh && std::ranges::any_of(solid.mesh->getElementSets(), [](const ShapeSet* set) {
+                   return set->getType() == ShapeType::Hexahedron;
+               });
+    });
+}
+
 // Nodes inside tell what the solver has balanced: by that, all of them make the same.
 static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<TemperatureAtNodes>& solids,
                                                      const std::vector<std::vector<char>>& areOnSides) {
@@ -42,7 +51,7 @@ static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<Temperatu
             best = std::move(heats);
             least = uneven;
         }
-        if (least <= small * passing)
+        if (least <= small * passing || !hasHexahedra(solids))
             break;
     }
     return best;

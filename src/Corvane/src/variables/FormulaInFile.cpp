@@ -124,7 +124,8 @@ class FormulaFinder {
     }
 
     std::optional<RunRanges::Field> find(const std::string& name) {
-        const Names texts = Geometry::getGeometryInfo()->getVariableExpressions(name);
+        const Names texts =
+            Geometry::getGeometryInfo()->getVariableExpressions(name, OpenCases::getCasePath(results_.getCaseName()));
         if (texts.empty() || !underWay_.insert(name).second)
             return std::nullopt;
         std::string definition = name + " = " + StringUtilities::vectorToString(texts, ", ");

@@ -68,20 +68,11 @@ bool isClosed(const ZAQObject& boundary) {
            (RegionUtilities::isWall(boundary) || isSymmetry(boundary));
 }
 
-// A boundary is made of itself, another region of those that have its faces.
 bool isMadeOf(const Geometry& geometry, bool (*isKind)(const ZAQObject& boundary)) {
-    const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
-    if (!region || !region->isA("region2d"))
-        return false;
-    if (region->getType() == "BOUNDARY")
-        return isKind(*region);
+    const ZAQObject* const region = ObjectDB::instance()->getObjectByPath(geometry.getName());
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry.getDomain());
-    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
-    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
-               const GeometricZAQObject* boundary = GeometricZAQObject::find(path);
-               return boundary && isKind(*boundary);
-           });
+    return region && RegionBuilder::isMadeOf(*region, domain, isKind);
 }
 
 } // namespace
@@ -178,7 +169,7 @@ std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::strin
         return {};
     const GenericZAQObject* object = store().getVariableObject(variable);
     const bool isComponent = object && object->getValue("Recipe") == "Vector Component"; // read from its vector
-    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable))
+    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable, domains.front()))
         return {};
     std::vector<const GeomTransformer*> turns;
     for (std::string& domain : domains) {
@@ -215,8 +206,9 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
     return {fluids.begin(), fluids.end()};
 }
 
-std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name) const {
-    const GenericZAQObject* object = store().getVariableObject(name);
+std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name,
+                                                              const std::string& domain) const {
+    const GenericZAQObject* object = store().getVariableObjectIn(domain, name);
     return object && isExpressionObject(*object) ? getExpressions(*object) : std::vector<std::string>();
 }
 

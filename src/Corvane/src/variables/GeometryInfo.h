@@ -18,7 +18,7 @@ class GeometryInfo : public GeometryInfoInterface {
                             std::vector<Variable*>& variables) const override;
     bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry, VarLocation location) const override;
     std::vector<std::string> getFluids(const std::string& domain) override;
-    std::vector<std::string> getVariableExpressions(const std::string& name) const override;
+    std::vector<std::string> getVariableExpressions(const std::string& name, const std::string& domain) const override;
     void valuesRead(const std::string& variable) const override;
     std::unique_ptr<Making> beginMaking(const std::string& variable) const override;
     std::optional<std::pair<float, float>> getGlobalRange(const std::string& variable, bool isHybrid,

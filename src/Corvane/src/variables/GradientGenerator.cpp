@@ -86,8 +86,9 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
     gradients.inCells.resize(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (const VectorVariable* velocity = task.sources[i] ? task.sources[i]->findVelocity() : nullptr)
-            gradients.corrected[i].onFaces = stickToWalls(
-                {*task.meshes[i], *velocity, task.sources[i]->readElements(), gradients.atVertices[i]}, task.results);
+            gradients.corrected[i].onFaces =
+                stickToWalls({*task.meshes[i], *velocity, size_t(task.sources[i]->component), gradients.atVertices[i]},
+                             task.results);
 }
 
 // The gradients of a variable in those domains that need them and have it.

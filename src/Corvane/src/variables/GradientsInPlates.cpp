@@ -62,23 +62,31 @@ const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& ta
     return getPlates(task).slices;
 }
 
+// Of solids with a single element from one free side to the other. Other variables have no balance.
+static void warnOfSingleCells(const GradientTask& task, const std::vector<std::string>& domains) {
+    task.warnOf(
+        domains,
+        SharedNodes::isTemperature(task.variable, task.results)
+            ? UserMsg("What flows through each side of the thin parts of %2 by the gradient of '%1' is at best half "
+                      "of what comes into them: from one side to the other there is a single cell. Give it two.")
+            : UserMsg("The gradient of '%1' is 0 across %2, at least in its thin parts, and so are fluxes by it: from "
+                      "one side to the other there is a single cell with one value."));
+}
+
 void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gradients) {
     const auto mayHavePlate = [](const auto& source) { return source && source->isInElementsAlone(); };
     if (!GradientJoints::mayTouch(task.results) || std::ranges::none_of(task.sources, mayHavePlate))
         return;
     const Plates& found = getPlates(task);
-    std::vector<std::string> thinInParts;
+    std::vector<std::string> single;
     std::map<std::string, Plate> plates = found.byName;
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (const std::string& domain = task.meshes[i]->getName(); !mayHavePlate(task.sources[i]))
             plates.erase(domain);
         else if (std::ranges::find(found.thinInParts, domain) != found.thinInParts.end())
-            thinInParts.push_back(domain);
-    task.warnOf(thinInParts,
-                UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
-                        "one side to the other there is a single cell with one value."));
+            single.push_back(domain);
     if (plates.empty())
-        return;
+        return warnOfSingleCells(task, single);
     std::vector<std::string> uncertain;
     if (SharedNodes::isTemperature(task.variable, task.results))
         uncertain = findFreePlates(task, plates);
@@ -101,12 +109,10 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
             domains[i].isPlate = domains[i].isPlate && !isKnown[i];
         std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
     }
-    std::vector<std::string> left;
     for (const auto& [domain, plate] : plates)
-        left.push_back(domain);
-    task.warnOf(left, UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
-                              "other there is a single cell with one value."));
+        single.push_back(domain);
     std::erase_if(uncertain, [&](const std::string& domain) { return plates.contains(domain); });
+    warnOfSingleCells(task, single);
     task.warnOf(uncertain,
                 UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
                         "one side to the other there is a single cell. Give it two."));

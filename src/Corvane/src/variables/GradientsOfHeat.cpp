@@ -51,6 +51,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
         if (domains[i].isSolid)
             fields[i].conductivityIn = readConductivity(*task.meshes[i]);
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
+        domains[i].isSlice = findSlices(task).contains(domain);
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
@@ -85,7 +86,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                         "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
     task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
-                        "cells fit no balance of heat. Make its cells less flat."));
+                        "cells fit no balance of heat. Give it more layers of cells, or less flat ones."));
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {

@@ -2,13 +2,17 @@
 
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/LineNormals.h"
+#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <unordered_map>
 
 namespace yol {
 
@@ -245,18 +249,57 @@ std::vector<Geometry*> findBoundariesUnder(Geometry& surface) {
 
 namespace {
 
-// The vertices of a region, found by the nodes of the domain.
-class VerticesByNode {
+// The vertices of a region, found by those of the boundaries that it consists of. Both name the nodes of the domain. At
+// a sheet or a sharp edge a node has several vertices: there the faces tell.
+class VerticesOfRegion {
   public:
-    explicit VerticesByNode(const VertexInterpolant& nodes) {
+    explicit VerticesOfRegion(const Geometry& region) {
+        const IntYOLVector& nodes = getNodes(region);
         for (size_t i = 0; i < nodes.size(); ++i)
-            vertices_.emplace_back(nodes.getInternalData(i), i);
+            vertices_.emplace_back(nodes[i], i);
         std::ranges::sort(vertices_);
+        forPartedFaces(region, [&](uint64_t key, std::span<const int> face) { faces_.emplace(key, face); });
     }
-    size_t find(int node) const { return std::ranges::lower_bound(vertices_, std::pair(node, size_t(0)))->second; }
+    std::vector<size_t> findThoseOf(const Geometry& part) const {
+        std::vector<size_t> found;
+        for (const int node : getNodes(part))
+            found.push_back(std::ranges::lower_bound(vertices_, std::pair(node, size_t(0)))->second);
+        forPartedFaces(part, [&](uint64_t key, std::span<const int> face) {
+            if (const auto own = faces_.find(key); own != faces_.end())
+                for (size_t k = 0; k < face.size(); ++k)
+                    found[size_t(face[k])] = size_t(own->second[k]);
+        });
+        return found;
+    }
 
   private:
-    std::vector<std::pair<int, size_t>> vertices_;
+    static const IntYOLVector& getNodes(const Geometry& region) {
+        return dynamic_cast<const VertexInterpolant&>(*region.getInterpolant()).getNodes();
+    }
+    bool hasSeveral(int node) const {
+        const auto first = std::ranges::lower_bound(vertices_, std::pair(node, size_t(0)));
+        return first != vertices_.end() && std::next(first) != vertices_.end() && std::next(first)->first == node;
+    }
+    // Each names its corners as its element does.
+    template <class F>
+    void forPartedFaces(const Geometry& region, F visit) const {
+        if (std::ranges::adjacent_find(vertices_, {}, &std::pair<int, size_t>::first) == vertices_.end())
+            return;
+        const IntYOLVector& nodes = getNodes(region);
+        for (const std::span<const int> face : listFaces(region)) {
+            uint64_t key = 0;
+            bool isParted = false;
+            for (const int vertex : face) {
+                key = addToKey(key, uint64_t(nodes[size_t(vertex)]));
+                isParted |= hasSeveral(nodes[size_t(vertex)]);
+            }
+            if (isParted)
+                visit(key, face);
+        }
+    }
+
+    std::vector<std::pair<int, size_t>> vertices_; // by their nodes
+    std::unordered_map<uint64_t, std::span<const int>> faces_;
 };
 
 } // namespace
@@ -266,21 +309,22 @@ Variable* addUpBoundaries(Geometry& region, const std::string& name) {
     const std::vector<Geometry*> parts = own ? findBoundariesOf(region) : std::vector<Geometry*>();
     if (parts.empty())
         return nullptr;
-    const VerticesByNode vertices(*own);
+    const VerticesOfRegion vertices(region);
     const Variable::Description which{VarType::Current, VarLocation::Vertex};
     TripletYOLVector vectors;
     FloatYOLVectorConcrete scalars;
     for (Geometry* part : parts) {
-        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
-        const Variable* values = nodes ? part->getVariable(name) : nullptr;
+        const bool isOfMesh = part && dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
+        const Variable* values = isOfMesh ? part->getVariable(name) : nullptr;
         if (!values)
             return nullptr;
+        const std::vector<size_t> inRegion = vertices.findThoseOf(*part);
         const auto addTo = [&](auto& sums, const auto& more, const auto& none, auto isDefined) {
             if (sums.empty())
                 sums = std::remove_cvref_t<decltype(sums)>(region.getVertices().size(), none);
             for (size_t i = 0; i < more.size(); ++i)
                 if (isDefined(more[i])) {
-                    auto& sum = sums[vertices.find(nodes->getInternalData(i))];
+                    auto& sum = sums[inRegion[i]];
                     sum = isDefined(sum) ? sum + more[i] : more[i];
                 }
         };

@@ -95,13 +95,11 @@ struct Sums {
     }
 };
 
-Heat findHeat(const Geometry& boundary, const Variable& temperature, TROVDIImp& results) {
-    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
-    const auto found = std::ranges::find(meshes, boundary.getDomain(), &DomainGeometry::getName);
-    const auto info = results.getBoundaryGeometryInfoMap(false).find(boundary.getName());
-    if (found == meshes.end() || info == results.getBoundaryGeometryInfoMap(false).end())
+Heat findHeat(const Geometry& boundary, const DomainGeometry& mesh, const Variable& temperature, TROVDIImp& results) {
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto info = boundaries.find(boundary.getName());
+    if (info == boundaries.end())
         return Heat::known;
-    const DomainGeometry& mesh = **found;
     const std::vector<Layer>& layers = mesh.getKept<LastUsed<uint64_t, std::vector<Layer>>>().get(
         temperature.getRevision(), [&] { return findLayers(mesh, temperature, results); });
     const std::vector<HeatFromMetal>& fromMetal = mesh.getKept<HeatFromMetalByVariable>()[temperature.getName()];
@@ -117,6 +115,18 @@ Heat findHeat(const Geometry& boundary, const Variable& temperature, TROVDIImp& 
                              layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
             });
     return sums.judge(temperature.getMax() - temperature.getMin());
+}
+
+// Every value on a boundary asks for it: it's judged once for each temperature with its gradient.
+Heat getHeat(const Geometry& boundary, const Variable& temperature, const Variable& gradient, TROVDIImp& results) {
+    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    const auto mesh = std::ranges::find(meshes, boundary.getDomain(), &DomainGeometry::getName);
+    if (mesh == meshes.end())
+        return Heat::known;
+    using Revisions = std::array<uint64_t, 2>;
+    auto& known = (*mesh)->getKept<std::map<std::string, LastUsed<Revisions, Heat>>>()[boundary.getName()];
+    return known.get({temperature.getRevision(), gradient.getRevision()},
+                     [&] { return findHeat(boundary, **mesh, temperature, results); });
 }
 
 } // namespace
@@ -135,9 +145,10 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         if (isTold || results->isSolid(domain) || !Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary))
             continue;
         const Variable* temperature = DataStorage::instance()->getVariable(source, domain);
-        const bool isInCells = temperature && !temperature->getElementSetNames().empty() &&
-                               DataStorage::instance()->getVariable(variable, domain); // once made, it tells of metal
-        const Heat heat = isInCells ? findHeat(*boundary, *temperature, *results) : Heat::known;
+        const Variable* gradient = temperature && !temperature->getElementSetNames().empty()
+                                       ? DataStorage::instance()->getVariable(variable, domain) // tells of metal
+                                       : nullptr;
+        const Heat heat = gradient ? getHeat(*boundary, *temperature, *gradient, *results) : Heat::known;
         if (heat == Heat::known || results->getJoints().solids.contains(domain)) // these know it anyway
             continue;
         isTold = true;

@@ -1,11 +1,69 @@
 #include "Corvane/src/variables/JointCoats.h"
 
+#include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/ThinSolids.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace yol {
+
+namespace {
+
+// Friction or a current may make heat in a joint, and a solid conduct otherwise than the one conductivity of its cells
+// tells. Then the balances on both sides contradict each other, and yet lead to one temperature in the joint. Where a
+// balance is wrong, as when only the last cell makes heat, they lead to two. A good conductor has nearly the same
+// temperature whatever flows, so that it tells little beside a poor one: what the balances would be off by tells more.
+class HeatInJoint {
+  public:
+    struct Flow { // out of a solid, by area
+        double balanced, direct, resistance;
+        double stored; // that the balance may be off by
+
+        double off() const { return balanced - direct; }
+        double surelyOff() const { return std::max(std::abs(off()) - stored, 0.); }
+    };
+    // Both sides of a face.
+    void add(bool isFirst, const Flow& own, const Flow& beyond) {
+        const double gain = own.balanced + beyond.balanced, ofOwn = own.off() * own.resistance,
+                     ofBeyond = beyond.off() * beyond.resistance, apart = ofOwn - ofBeyond;
+        gain_ += gain * gain;
+        flow_ += own.balanced * own.balanced + beyond.balanced * beyond.balanced;
+        apart_ += apart * apart;
+        fromDirect_ += ofOwn * ofOwn + ofBeyond * ofBeyond;
+        wrong_ += apart * apart / (own.resistance * own.resistance + beyond.resistance * beyond.resistance);
+        wrongWithout_ += own.surelyOff() * own.surelyOff() + beyond.surelyOff() * beyond.surelyOff();
+        Side& side = sides_[isFirst];
+        side.off += std::abs(own.off());
+        side.flow += std::abs(own.balanced);
+        side.made -= own.off();
+    }
+    bool isLikely() const {
+        constexpr double considerable = 0.01, close = 0.3;
+        const bool isOneTemperature = apart_ < close * close * fromDirect_;
+        return gain_ > considerable * considerable * flow_ &&
+               (isOneTemperature ||
+                (wrong_ < close * close * wrongWithout_ && !mayEndInHeater(0) && !mayEndInHeater(1)));
+    }
+
+  private:
+    struct Side {
+        double off = 0, flow = 0;
+        double made = 0; // in the last cells, if nothing lies in the joint
+    };
+    // Then the other solid is exactly right.
+    bool mayEndInHeater(size_t side) const {
+        constexpr double exactly = 0.005;
+        return sides_[side].made > 0 && sides_[1 - side].off <= exactly * sides_[1 - side].flow;
+    }
+
+    double gain_ = 0, flow_ = 0;          // squares
+    double apart_ = 0, fromDirect_ = 0;   // squares of temperatures in the joint: by both balances, by one
+    double wrong_ = 0, wrongWithout_ = 0; // squares of what balances are off by: with heat in the joint, and without
+    std::array<Side, 2> sides_;
+};
+
+} // namespace
 
 // In nearly all joints whose faces match nothing lies. To start from that tells best whether it's so: solids that are
 // balanced each by itself have errors at its ends which look like a coat.
@@ -50,34 +108,28 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
     return joints;
 }
 
-// Friction or a current may make heat in a joint, and a solid conduct otherwise than the one conductivity of its cells
-// tells. Then the balances on both sides contradict each other, and yet lead to one temperature in the joint. Where a
-// balance is wrong, as when only the last cell makes heat, they lead to two.
-std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const {
-    constexpr double considerable = 0.01, close = 0.3;
-    struct Sums { // of squares
-        double gain = 0, flow = 0;
-        double apart = 0, off = 0; // the temperatures in the joint by both balances, and from that by the direct flow
-    };
-    std::vector<Sums> joints(sides_.areMatched.size());
+std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                         const std::vector<float>& made) const {
+    const MadeHeat madeHeat(sides_);
+    std::vector<HeatInJoint> joints(sides_.areMatched.size());
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
         if (std::isnan(direct[i]) || !sides_.isToldOnBothSides(open) || std::isnan(balanced[i] + balanced[open.facing]))
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
-        const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
-                     off = (own - double(direct[i])) * inOwn / double(inside_.acrossOpens[i]),
-                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(inside_.acrossOpens[open.facing]);
-        Sums& sums = joints[open.joint];
-        sums.gain += (own + other) * (own + other);
-        sums.flow += own * own + other * other;
-        sums.apart += (off - otherOff) * (off - otherOff);
-        sums.off += off * off + otherOff * otherOff;
+        const SideCells::Open& beyond = sides_.opens[open.facing];
+        const double inOwn = double(link.inOwn);
+        const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
+        joints[open.joint].add(isFirst,
+                               {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
+                                madeHeat.findStored(open, made)},
+                               {double(balanced[open.facing]), -double(direct[i]),
+                                (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
+                                madeHeat.findStored(beyond, made)});
     }
     std::vector<char> areUneven;
-    for (const Sums& sums : joints)
-        areUneven.push_back(sums.gain > considerable * considerable * sums.flow &&
-                            sums.apart < close * close * sums.off);
+    for (const HeatInJoint& joint : joints)
+        areUneven.push_back(joint.isLikely());
     return areUneven;
 }
 
@@ -87,7 +139,7 @@ std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Bal
     std::vector<float> parts(sides_.opens.size());
     const ThinSolids thin(inside_, direct, balances);
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
-    const std::vector<char> areUneven = findUneven(direct, thin.getFlows());
+    const std::vector<char> areUneven = findUneven(direct, thin.getFlows(), balances.made);
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
             continue;

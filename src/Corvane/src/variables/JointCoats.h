@@ -31,7 +31,8 @@ class JointCoats {
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.
-    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                 const std::vector<float>& made) const;
 
     const CellFlows& inside_;
     const SideCells& sides_;

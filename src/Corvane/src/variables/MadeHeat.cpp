@@ -20,6 +20,8 @@ float goOn(float before, float last, float ratio) {
     const float share = before / last;
     if (last == 0 || !(share > 0))
         return last;
+    if (last < 0 && share < 1) // solids don't take heat: it warms them up, in a wave that comes from the side
+        return last * std::pow(share, -ratio / 2);
     const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
     return last * std::max(1 + growth, 0.f);
 }
@@ -47,6 +49,14 @@ std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
         made[i] = -gains[i].net / sides_.cells[i].volume;
     return made;
+}
+
+double MadeHeat::findStored(const SideCells::Open& open, const std::vector<float>& made) const {
+    float least = std::fmin(made[open.cell], 0.f); // it may be unknown
+    for (const SideCells::Teller& teller : sides_.tellersOf(open.cell))
+        if (teller.cell < made.size()) // it ends with the cells at sides where all make the same
+            least = std::fmin(least, made[teller.cell]);
+    return -double(least * sides_.cells[open.cell].volume / open.area.length());
 }
 
 std::vector<float> MadeHeat::smooth(std::vector<float> made) const {
@@ -256,11 +266,10 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                 const float all = gains.empty() ? unknown : gains[i].all; // then it's like none
                 Alike alike(insulated(i), rounding * all / sides_.cells[i].volume);
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
-                    if (std::isnan(made[cell]))
+                    const uint32_t m = sides_.cells[i].mesh;
+                    if (std::isnan(made[cell]) || (areHeatedApart[m] && sides_.cells[cell].mesh != m))
                         continue;
                     ++count;
-                    if (const uint32_t m = sides_.cells[i].mesh; areHeatedApart[m] && sides_.cells[cell].mesh != m)
-                        continue;
                     sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     alike.compare(made[cell]);
                 }

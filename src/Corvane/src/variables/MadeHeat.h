@@ -16,6 +16,9 @@ class MadeHeat {
     // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to
     // these.
     void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
+    // What warms up the cell at an open face, by the area of this. It is but guessed by the cells before, so that what
+    // flows there is told no better.
+    double findStored(const SideCells::Open& open, const std::vector<float>& made) const;
     std::vector<float> findUsual(const std::vector<float>& made) const; // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,

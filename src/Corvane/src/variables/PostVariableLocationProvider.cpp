@@ -16,12 +16,12 @@ namespace {
 
 using NameSet = std::set<std::string>;
 
-NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& visited);
+NameSet findBaseVariables(const std::vector<std::string>& expressions, const std::string& domain, NameSet& visited);
 
 // Goes back from the user's variables, copies, differences and components to the variables of the results.
-NameSet findParents(const std::string& name, NameSet& visited) {
+NameSet findParents(const std::string& name, const std::string& domain, NameSet& visited) {
     const GenericZAQObject* object =
-        visited.contains(name) ? nullptr : DataStorage::instance()->getVariableObject(name);
+        visited.contains(name) ? nullptr : DataStorage::instance()->getVariableObjectIn(domain, name);
     if (!object)
         return {};
     const std::string recipe = object->getValue("Recipe");
@@ -32,18 +32,18 @@ NameSet findParents(const std::string& name, NameSet& visited) {
         return {name};
     visited.insert(name);
     if (*parent)
-        return findParents(object->getValue(parent), visited);
+        return findParents(object->getValue(parent), domain, visited);
     if (object->isA("vector-variable"))
         return findBaseVariables(
             {object->getValue("X Expression"), object->getValue("Y Expression"), object->getValue("Z Expression")},
-            visited);
-    return findBaseVariables({object->getValue("Expression")}, visited);
+            domain, visited);
+    return findBaseVariables({object->getValue("Expression")}, domain, visited);
 }
 
-NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& visited) {
+NameSet findBaseVariables(const std::vector<std::string>& expressions, const std::string& domain, NameSet& visited) {
     NameSet found;
     for (const std::string& name : ExpressionEvaluator::getVariablesUsed(expressions, false, ""))
-        found.merge(findParents(name, visited));
+        found.merge(findParents(name, domain, visited));
     return found;
 }
 
@@ -60,10 +60,11 @@ VarLocation PostVariableLocationProvider::getLocationForExpressions(const Geomet
     // Most meshes have values at their vertices only: no need to look at the expressions.
     if (expressions.empty() || findSearchLocation(geometry) == VarLocation::Vertex)
         return VarLocation::Vertex;
+    const std::string domain = PointsOfGeometry::findHomeDomain(geometry);
     std::set<VarLocation> locations;
     for (const std::string& expression : expressions) {
         NameSet visited;
-        locations.insert(getLocationForVariables(geometry, findBaseVariables({expression}, visited)));
+        locations.insert(getLocationForVariables(geometry, findBaseVariables({expression}, domain, visited)));
     }
     return locations.size() == 1 ? *locations.begin() : VarLocation::Vertex;
 }

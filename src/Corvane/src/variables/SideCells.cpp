@@ -315,9 +315,16 @@ class SideCells::Builder {
         std::vector<Triplet> areas;
         std::transform(faces_.begin() + long(begin), faces_.end(), std::back_inserter(areas),
                        [](const Face& face) { return face.area; });
-        faces_.erase(std::remove_if(faces_.begin() + long(begin), faces_.end(),
-                                    [&](const Face& face) { return hasOpposite(face.area, areas); }),
-                     faces_.end());
+        const auto opposite = std::stable_partition(faces_.begin() + long(begin), faces_.end(),
+                                                    [&](const Face& face) { return !hasOpposite(face.area, areas); });
+        const SideCells::Domain& domain = made_.domains[m];
+        const auto isFree = [&](const Face& face) {
+            return solids_.getContacts(m, outer[face.number].element, outer[face.number].side).empty();
+        };
+        if (domain.isSolid && domain.hasConductivity && !domain.isSlice && std::all_of(opposite, faces_.end(), isFree))
+            std::transform(opposite, faces_.end(), std::back_inserter(made_.opposite[m]),
+                           [](const Face& face) { return face.number; });
+        faces_.erase(opposite, faces_.end());
     }
 
     bool isSplitInSolid(const Cell& cell) const {
@@ -524,7 +531,7 @@ class SideCells::Builder {
 
 SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
                      std::shared_ptr<const PeriodicNodes> periodic)
-    : periodic(std::move(periodic)), domains(domains) {
+    : periodic(std::move(periodic)), domains(domains), opposite(domains.size()) {
     Builder builder(*this, contacts, solids);
     builder.findOpenFaces();
     builder.findLinks();

@@ -18,6 +18,7 @@ class SideCells {
         bool isSolid = false;
         std::vector<int> closed{};    // face sets through which no heat flows, as those of symmetry
         bool hasConductivity = false; // in its cells
+        bool isSlice = false;         // a single layer of cells, through the ends of which nothing flows
         bool operator==(const Domain&) const = default;
     };
     struct Cell {
@@ -113,7 +114,9 @@ class SideCells {
     std::vector<Link> intoSolids; // by open face
     std::vector<char> areMatched; // by the number of a joint: whether its faces meet one to one
     std::vector<Triplet> closed;  // the areas of the faces through which nothing flows
-    std::vector<Corner> corners;  // by node
+    // Outer faces on opposite sides of one cell, by solid: where these are free, nothing tells the slope between them.
+    std::vector<std::vector<uint32_t>> opposite;
+    std::vector<Corner> corners; // by node
     // By domain, the same number for all blocks of a body; none where each of them has cells inside.
     std::vector<uint32_t> bodies;
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links

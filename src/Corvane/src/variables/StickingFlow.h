@@ -2,8 +2,6 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
-#include <functional>
-
 namespace yol {
 
 class TROVDIImp;
@@ -11,15 +9,15 @@ class TROVDIImp;
 // A component of a velocity in the cells of a domain.
 struct VelocityInCells {
     const DomainGeometry& mesh;
-    const VectorVariable& whole;                // has values at the nodes, too
-    std::function<float(const Shape&)> valueIn; // of the component
-    TripletYOLVector& slopes;                   // of the component, at the nodes, as the cells tell them
+    const VectorVariable& whole;
+    size_t component;
+    TripletYOLVector& slopes; // of the component, at the nodes, as the cells tell them
 };
 
-// Corrects the slopes at walls to which the flow sticks: there they lead from 0 to the velocity in the first cell, as
-// solvers have it. Which walls these are is told by the velocities: carried on from the cells, they come near 0. They
-// don't where a wall moves or lets the flow slip, nor where the first cells are so thick that the solver needs a wall
-// function. Returns the slopes on the outer faces; none when nothing is corrected.
+// Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in
+// the first cell, as solvers have it. How a wall moves is told by the cells beside it. They don't where it lets the
+// flow slip, nor where the first cells are so thick that the solver needs a wall function. Returns the slopes on the
+// outer faces; none when nothing is corrected.
 TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results);
 
 } // namespace yol

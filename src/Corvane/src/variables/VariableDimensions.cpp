@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/VariableDimensions.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -53,7 +54,8 @@ std::optional<UnitDimensions> findDimensionsInCase(const std::string& caseName, 
             if (const auto dimensions = findVortexDimensions(variable, *ofSource, length))
                 return dimensions;
         }
-    const VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const GenericZAQObject* object =
+        DataStorage::instance()->getVariableObjectIn(OpenCases::getCasePath(caseName), variable);
     const std::string recipe = object ? object->getValue("Recipe") : "";
     if (recipe == "Vector Component")
         return findDimensionsInCase(caseName, object->getValue("Variable"));

@@ -160,7 +160,7 @@ static std::vector<Geometry*> findPlacesWithValues(const VariableZAQObject& vari
             }
     };
     addOwnersOf(variable);
-    const Names expressions = Geometry::getGeometryInfo()->getVariableExpressions(variable.getName());
+    const Names expressions = Geometry::getGeometryInfo()->getVariableExpressions(variable.getName(), inCase);
     for (const std::string& name : ExpressionEvaluator::getVariablesUsed(expressions, false, ""))
         if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
             addOwnersOf(*source);
@@ -200,17 +200,22 @@ static std::optional<RunRanges::Field> findFormulaOverRun(const InFiles& formula
                : std::nullopt;
 }
 
+// Not where results bring a variable of that name.
+static bool makesValuesIn(const VariableZAQObject& ofUser, const ZAQObject& caseObject) {
+    return DataStorage::instance()->getVariableObjectIn(caseObject.getPath(), ofUser.getName()) == &ofUser;
+}
+
 // Where the formula allows it over the whole run, so that it has the same colours at all timesteps.
 Range VariableZAQObject::findRangeOfFormula(bool isHybrid) const {
     const InFiles inFiles(*this);
     std::map<std::string, Range> overRuns; // by the paths of their cases
     for (const ZAQObject* object : CaseObjects::getCases())
-        if (const std::string name = object->getName(); isWanted(name)) {
+        if (const std::string name = object->getName(); isWanted(name) && makesValuesIn(*this, *object)) {
             const std::optional<RunRanges::Field> formula = findFormulaOverRun(inFiles, name);
             overRuns[object->getPath() + "/"] =
                 formula ? inFiles.getRange(RunRanges::instance().find(*formula, *OpenCases::getDI("", name))) : Range();
         }
-    if (std::ranges::none_of(overRuns, [](const auto& entry) { return entry.second.isKnown(); }))
+    if (!isHidden() && std::ranges::none_of(overRuns, [](const auto& entry) { return entry.second.isKnown(); }))
         return findRangeOfValues(isHybrid);
     Range range;
     for (const auto& [inCase, overRun] : overRuns)
@@ -234,6 +239,10 @@ static std::map<std::string, Range (*)(const Names&)>& rangeFinders() {
 
 void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find)(const Names& domains)) {
     rangeFinders()[variable] = find;
+}
+
+static const VariableZAQObject* findFormulaForOthers(const std::string& name) {
+    return dynamic_cast<const VariableZAQObject*>(DataStorage::instance()->getFormulaForOthers(name));
 }
 
 Range VariableZAQObject::findRange(bool isHybrid) const {
@@ -261,9 +270,12 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     if (isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
     Range range = findRangeInFiles(isHybrid);
-    if (!range.isKnown())
+    const VariableZAQObject* const forOthers = findFormulaForOthers(getName());
+    if (!range.isKnown() && !forOthers)
         range = findRangeOfValues(isHybrid);
     widenBySurfaces(range);
+    if (forOthers)
+        widen(range, forOthers->findRangeOfFormula(isHybrid));
     return range;
 }
 
@@ -293,14 +305,19 @@ float VariableZAQObject::findAboveZero(bool isHybrid) const {
     };
     if (isA("user-variable")) {
         for (const ZAQObject* object : CaseObjects::getCases())
-            if (const auto formula = findFormulaOverRun(inFiles, object->getName()))
+            if (!makesValuesIn(*this, *object))
+                continue;
+            else if (const auto formula = findFormulaOverRun(inFiles, object->getName()))
                 add(*formula, *OpenCases::getDI("", object->getName()));
             else
                 smallest = std::min(smallest, findAboveZeroInValues(isHybrid, object->getPath() + "/"));
-    } else
+    } else {
         for (TROVDIImp* results : inFiles.getResults())
             if (!results->getVariableInfoMap().at(inFiles.field).fourier)
                 add(RunRanges::getInFile(inFiles.field, *results), *results);
+        if (const VariableZAQObject* const forOthers = findFormulaForOthers(getName()))
+            smallest = std::min(smallest, forOthers->findAboveZero(isHybrid));
+    }
     return isDefined(smallest) && !isHybrid ? smallest : std::min(smallest, findAboveZeroInValues(isHybrid));
 }
 

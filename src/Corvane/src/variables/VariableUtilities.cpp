@@ -138,72 +138,43 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
     }
 }
 
-// A number is the same in cells, on faces and at openings. A formula isn't: it needs an object that tells how to make
-// it there, and objects are found by name alone, whatever the results. So are units.
-bool mayStandIn(const ZAQObject& object, const std::string& dimensions) {
-    const std::string name = object.getName();
-    if (object.getType() != "USER SCALAR VARIABLE" || object.getValue("Recipe") != "Expression" || isOfSurfaces(name) ||
-        VariableUtilities::hasFaceValues(name))
-        return false;
-    const std::string number = object.getValue("Expression");
-    const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(number);
-    if (!references.names.empty() || !references.locators.empty())
-        return false;
-    try {
-        return ExpressionEvaluator::getDimensions(number, name).commaString() == dimensions;
-    } catch (const expressions::error&) { // the variable tells it itself
-        return false;
-    }
-}
-
-// Each variable of the user that has the name of one of these or of a component. `use` may delete it. It gets the
-// variable of the results, too, unless that is a vector.
+// Each name that results bring, with the type of its object: also those of components.
 template <class F>
-void forUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>& infos, F use) {
-    const auto look = [&](const std::string& name, const trovdi::DIVariableInfo* scalar) {
-        const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
-        if (object && object->isA("user-variable"))
-            use(*object, scalar);
-    };
+void forNamesOfResults(const std::map<std::string, trovdi::DIVariableInfo>& infos, F use) {
     for (const auto& [name, info] : infos) {
-        look(name, info.type == 1 ? &info : nullptr);
+        use(name, info.type == 1 ? "SCALAR VARIABLE" : "VECTOR VARIABLE");
         if (info.type != 1)
             for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-                look(component, nullptr);
+                use(component, "SCALAR VARIABLE");
     }
 }
 
 } // namespace
 
-VariableZAQObject* VariableUtilities::findStandIn(const std::string& name) {
-    auto* const own =
-        dynamic_cast<VariableZAQObject*>(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
-    const VariableZAQObject* const ofResults = own ? findVariableObject(name) : nullptr;
-    return ofResults && ofResults != own && mayStandIn(*own, ofResults->getValue("Variable Dimensions")) ? own
-                                                                                                         : nullptr;
+VariableZAQObject* VariableUtilities::findOfUser(const std::string& name) {
+    for (const char* type : {"/USER SCALAR VARIABLE:", "/USER VECTOR VARIABLE:"})
+        if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(type + name))
+            return dynamic_cast<VariableZAQObject*>(object);
+    return nullptr;
 }
 
-bool VariableUtilities::mayHaveStandIn(const std::string& name) {
-    const auto has = [&](const ZAQObject* caseObject) {
-        const TROVDIImp* const results = OpenCases::getDI("", caseObject->getName());
-        return results && results->getVariableInfoMap().contains(name);
-    };
-    const auto cases = CaseObjects::getCases();
-    return std::ranges::any_of(cases, has) && !std::ranges::all_of(cases, has);
+Names VariableUtilities::findCasesWith(const std::string& name, bool isThere) {
+    const VariableZAQObject* const known = findVariableObject(name);
+    const bool isComponent = known && known->getValue("Recipe") == "Vector Component";
+    const std::string inFile = isComponent ? known->getValue("Variable") : name;
+    Names cases;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* const results = OpenCases::getDI("", object->getName());
+            results && results->getVariableInfoMap().contains(inFile) == isThere)
+            cases.push_back(object->getName());
+    return cases;
 }
 
-void VariableUtilities::deleteHidingVariables(const TROVDIImp& results, bool append) {
-    Names deleted;
-    forUserVariablesNamedAs(results.getVariableInfoMap(), [&](const VariableZAQObject& object, const auto* scalar) {
-        if (append && scalar && mayStandIn(object, UnitDimensions(scalar->dimensions).commaString()))
-            return;
-        deleted.push_back(object.getName());
-        ObjectDB::instance()->deleteObject(std::string(object.getPath()));
-    });
-    if (!deleted.empty())
-        warn(UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
-                     "ambiguity in variable name.")
-                 .arg(StringUtilities::vectorToString(deleted, ',')));
+bool VariableUtilities::makeWayForUsers(const VariableZAQObject& variable) {
+    if (CaseObjects::getCases().empty() || !findCasesWith(variable.getName()).empty())
+        return false;
+    ObjectDB::instance()->deleteObject(std::string(variable.getPath()));
+    return true;
 }
 
 bool VariableUtilities::isDescribed(const std::string& name) {
@@ -256,10 +227,14 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
-    forUserVariablesNamedAs(results.getVariableInfoMap(), [](const VariableZAQObject& standIn, const auto*) {
-        ObjectDB::instance()->addObject(
-            ObjectFactory::instance()->createObject("SCALAR VARIABLE", standIn.getName())); // to be described
+    forNamesOfResults(results.getVariableInfoMap(), [](const std::string& name, const char* type) {
+        if (const VariableZAQObject* known = findVariableObject(name); known && known->isA("user-variable"))
+            ObjectDB::instance()->addObject(ObjectFactory::instance()->createObject(type, name)); // to be described
     });
+    for (ZAQObject* ofUser : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        if (const VariableZAQObject* const meant = findVariableObject(ofUser->getName());
+            meant != ofUser && !makeWayForUsers(*meant))
+            dynamic_cast<VariableZAQObject&>(*ofUser).setPending(); // it may count for other results now
     Options options;
     options.keepsSettings = append;
     for (const auto& [name, info] : results.getVariableInfoMap()) {

@@ -25,9 +25,12 @@ class VariableUtilities {
 
     static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
-    // The user's number for results that lack a variable which others bring: both objects have its name. Else null.
-    static VariableZAQObject* findStandIn(const std::string& name);
-    static bool mayHaveStandIn(const std::string& name); // do some of the loaded results lack it?
+    // The user's own variable, also while results bring one of that name. Null when there is none.
+    static VariableZAQObject* findOfUser(const std::string& name);
+    // The loaded cases whose files have a variable, perhaps as a component, or the others.
+    static Names findCasesWith(const std::string& name, bool isThere = true);
+    // Deletes one that no results bring, as the program's own total pressure. False for the others, which stay.
+    static bool makeWayForUsers(const VariableZAQObject& variable);
 
     // False for one that isn't there, or that a text has only named: "SCALAR VARIABLE: Span" before the turbo set-up.
     static bool isDescribed(const std::string& name);
@@ -40,11 +43,9 @@ class VariableUtilities {
     };
     // The object of a variable, with three more for the components of a vector.
     static void createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options);
-    // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows.
+    // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows. The user's
+    // own of these names stay beside them (DataStorage::getFormulaForOthers).
     static void createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append);
-    // Before that, when results have come. Variables of the user that would hide theirs go, and he is told. Numbers
-    // stay beside further results, as stand-ins for those that have no such values.
-    static void deleteHidingVariables(const TROVDIImp& results, bool append);
     static void markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos); // files have grown
     // Takes computed values of a domain into the data store.
     static Variable* storeGenerated(const std::string& name, const std::string& domain,

@@ -27,6 +27,7 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/TextRun.h"
 
 namespace yol {
 
@@ -54,6 +55,13 @@ VariableZAQObject& getSource(const VariableZAQObject& variable, const std::strin
     throw refusal<data::notFound>(describeUnknownVariable(
         source,
         UserMsg("Variable '%1' cannot be computed: there is no variable '%2'.").arg(variable.getName()).arg(source)));
+}
+
+// Its turn comes later, yet what it tells is needed now.
+void follow(SchedulerObject& event) {
+    Reads::noteResult(event);
+    if (event.isPending())
+        event.update(false);
 }
 
 // The variables whose values make its own.
@@ -102,6 +110,8 @@ VariableZAQObject::~VariableZAQObject() {
         return; // a prototype, or a name that was refused
     if (isA("user-variable"))
         deleteComponents();
+    else if (VariableZAQObject* const ofUser = VariableUtilities::findOfUser(getName()))
+        ofUser->setPending(); // it counts everywhere again
     forgetValues();
 }
 
@@ -111,8 +121,8 @@ bool VariableZAQObject::isVector() const {
 
 void VariableZAQObject::deleteComponents() const {
     for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName()))
-        if (const VariableZAQObject* component = VariableUtilities::findVariableObject(name);
-            component && component->isA("user-variable") && component->getValue("Variable") == getName())
+        if (const VariableZAQObject* component = VariableUtilities::findOfUser(name);
+            component && component->getValue("Variable") == getName())
             ObjectDB::instance()->deleteObject(component->getPath());
 }
 
@@ -123,12 +133,15 @@ void VariableZAQObject::initialize(const std::string& parentPath, const std::str
                 throw data::error(UserMsg("The name '%1' is a system variable name and cannot be used for a User "
                                           "Defined Variable.")
                                       .arg(name));
+        // Where results lack what others bring, his formula counts. What was there before comes back beside them, too.
         VariableZAQObject* const known = VariableUtilities::findVariableObject(name);
-        if (known && (known->isA("user-variable") || isA("vector-variable") || known->isA("vector-variable") ||
-                      !VariableUtilities::mayHaveStandIn(name)))
+        const bool mayCount = !isA("vector-variable") && known && !known->isA("vector-variable") &&
+                              !VariableUtilities::findCasesWith(name).empty() &&
+                              !VariableUtilities::findCasesWith(name, false).empty();
+        if (VariableUtilities::findOfUser(name) || (known && !mayCount && !TextRun::bringsBack()))
             throw data::error(UserMsg("The variable '%1' already exists.").arg(name));
-        if (known)
-            known->setPending(); // also has values now where results lack it
+        if (known && !VariableUtilities::makeWayForUsers(*known))
+            known->setPending();
     }
     GenericZAQObject::initialize(parentPath, name);
 }
@@ -169,8 +182,8 @@ void VariableZAQObject::calculate(const std::string& event) {
                          "variable with the same name. You should probably delete one or the other to avoid confusion.")
                      .arg(getName()));
     forgetValues();
-    if (const VariableZAQObject* standIn = VariableUtilities::findStandIn(getName()); standIn && standIn != this)
-        Reads::noteResult(*standIn->findScheduler("top"));
+    if (const VariableZAQObject* const ofUser = VariableUtilities::findOfUser(getName()); ofUser && ofUser != this)
+        follow(*ofUser->findScheduler("top"));
     if (isDifferenceVariable(getName()))
         describeDifference();
     else if (isA("user-variable"))
@@ -222,7 +235,76 @@ std::vector<std::string> VariableZAQObject::getExpressions() const {
     return expressions;
 }
 
+// Another variable of its name is meant, such as that of results.
+bool VariableZAQObject::isHidden() const {
+    return VariableUtilities::findVariableObject(getName()) != this;
+}
+
+// Like the variable that is meant.
+bool VariableZAQObject::isFormulaOfScalar() const {
+    const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
+    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression" &&
+           meant.getValue("Recipe") != "Vector Component";
+}
+
+// While results have another one. It stays for later, unless it is a formula that other results may need.
+bool VariableZAQObject::isPutAside() const {
+    if (getValue("Recipe") == "Vector Component") {
+        const VariableZAQObject* const vector = VariableUtilities::findVariableObject(getValue("Variable"));
+        return isHidden() || (vector && !vector->isA("user-variable"));
+    }
+    return isHidden() && !(isFormulaOfScalar() && !VariableUtilities::findCasesWith(getName(), false).empty());
+}
+
+VariableZAQObject::Beside VariableZAQObject::findPlaceBesideResults() const {
+    if (!isFormulaOfScalar())
+        return Beside::waits;
+    const std::string dimensions = getValue("Variable Dimensions"); // empty before somebody needs its values
+    if (!dimensions.empty() && DataStorage::instance()->getFormulaForOthers(getName()) != this)
+        return Beside::waitsForItsUnits;
+    const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
+    return dimensions.empty() || dimensions == meant.getValue("Variable Dimensions") ? Beside::counts
+                                                                                     : Beside::countsWithoutUnits;
+}
+
+static UserMsg describe(VariableZAQObject::Beside place) {
+    switch (place) {
+    case VariableZAQObject::Beside::counts:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name counts for "
+                       "results without one.");
+    case VariableZAQObject::Beside::countsWithoutUnits:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name counts for "
+                       "results without one. Only one of the two has units: plots, charts and exports show both with "
+                       "those of the results.");
+    case VariableZAQObject::Beside::waitsForItsUnits:
+        return UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is kept, and has "
+                       "values again when they are unloaded.");
+    default:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values again "
+                       "when they are unloaded.");
+    }
+}
+
+void VariableZAQObject::tellOfResults() {
+    const Beside place = findPlaceBesideResults();
+    std::set<std::pair<std::string, Beside>> all;
+    Names untold;
+    for (const std::string& name : VariableUtilities::findCasesWith(getName()))
+        if (all.emplace(name, place); !ofResults_.contains({name, place}))
+            untold.push_back(name);
+    ofResults_ = std::move(all);
+    if (!untold.empty())
+        warn(describe(place).arg(getName()).arg(StringUtilities::vectorToString(untold, "', '")));
+}
+
 void VariableZAQObject::recalculate() {
+    if (!isHidden())
+        ofResults_.clear();
+    if (isPutAside()) {
+        if (getValue("Recipe") != "Vector Component")
+            tellOfResults();
+        return;
+    }
     const std::string recipe = getValue("Recipe");
     bool isSound = true;
     if (recipe == "Frozen Copy") {
@@ -235,12 +317,8 @@ void VariableZAQObject::recalculate() {
         isSound = describeExpression();
     else if (recipe == "Vector Component")
         describeComponent(*this);
-    if (isSound && VariableUtilities::findVariableObject(getName()) != this &&
-        VariableUtilities::findStandIn(getName()) != this)
-        throw refusal<data::invalid>(
-            UserMsg("'%1' is a variable of loaded results. Where others lack it, only a number in the same units can "
-                    "stand in for it, such as 998 [kg m^-3]. For anything else choose another name.")
-                .arg(getName()));
+    if (isHidden())
+        tellOfResults();
     if (recipe != "Frozen Copy")
         updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))
@@ -387,6 +465,8 @@ void VariableZAQObject::updateLocation() {
 void VariableZAQObject::updateComponents() {
     for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName())) {
         VariableZAQObject* component = VariableUtilities::findVariableObject(name);
+        if (component && component->getValue("Variable") != getName())
+            continue; // results have another variable of that name
         if (!component) {
             std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject("USER SCALAR VARIABLE", name));
             made->setValue("Recipe", "Vector Component");

@@ -47,6 +47,9 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     Range getGlobalRange(bool isHybrid);
     std::string setValue(const std::string& name, const std::string& value) override;
 
+    // What becomes of a user variable while results have one of its name.
+    enum class Beside { counts, countsWithoutUnits, waitsForItsUnits, waits };
+
     void setQuantityTypeByBaseUnits();
     void takeUnitsOf(const ZAQObject& source); // as an average does; nothing becomes pending
     void forgetValues();                       // that objects and domains hold: who asks next has them computed anew
@@ -59,6 +62,11 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
   private:
     void forgetOnObjects() const;
     void recalculate();
+    bool isHidden() const;
+    bool isFormulaOfScalar() const;
+    bool isPutAside() const;
+    Beside findPlaceBesideResults() const;
+    void tellOfResults();
     void copyFrozen();
     void describeFrozen();
     void describeGradient();
@@ -88,6 +96,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     std::map<std::pair<bool, std::string>, Range> ranges_; // by isHybrid and cases; until the next "top"
     std::map<bool, float> aboveZero_;                      // by isHybrid; as long
     std::string fault_;                                    // of its expression, of which the user was told
+    std::set<std::pair<std::string, Beside>> ofResults_;   // cases with a variable of its name, of which he was told
 };
 
 } // namespace yol

@@ -21,7 +21,6 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
-#include "Corvane/src/variables/StandInGenerator.h"
 #include "Corvane/src/variables/SurfaceNormals.h"
 #include "Corvane/src/variables/SymbolSizes.h"
 #include "Corvane/src/variables/VariableDefStore.h"
@@ -74,8 +73,6 @@ static void registerServices() {
     // The store keeps its provider for good, so this happens once in a process.
     static const bool hasGenerators = [] {
         DataStorage::instance()->registerVariableProvider(std::make_unique<PostDomainVariableProvider>());
-        // The first that can make a variable does so: what the user says comes before what others work out.
-        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<StandInGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<FourierVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());

@@ -72,6 +72,7 @@ QStringList VariableListUtilities::listFor(const QString& category, const QStrin
     ofUser.sort();
     names += ofUser.mid(0, maxUserVariables > 0 ? maxUserVariables : -1);
     names.sort();
+    names.removeDuplicates(); // the user may have a formula for results that lack one
     return names;
 }
 

@@ -102,6 +102,7 @@ void VariableListParamWgt::doRefresh() {
         for (const auto& [type, name] : engine().getObjectsByCategory(categories[kind_]))
             names << name;
         names.sort(Qt::CaseInsensitive);
+        names.removeDuplicates();
         choices = namesAsChoices(names);
     }
     setChoices(choices);

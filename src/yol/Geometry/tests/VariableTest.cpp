@@ -181,7 +181,9 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
     }
     bool isExpression(const std::string&) const override { return true; }
     std::vector<std::string> getFluids(const std::string&) override { return {}; }
-    std::vector<std::string> getVariableExpressions(const std::string&) const override { return {}; }
+    std::vector<std::string> getVariableExpressions(const std::string&, const std::string&) const override {
+        return {};
+    }
     bool variableExists(const std::string&, const std::string&) const override { return false; }
     std::string getVariableBaseUnits(const std::string&) const override { return {}; }
     Geometry* getDomainGeometry(const std::string&) const override { return nullptr; }

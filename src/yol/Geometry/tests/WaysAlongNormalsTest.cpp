@@ -68,6 +68,52 @@ TEST(WaysAlongNormals, PartTheSidesOfWallsAndNothingElse) {
         }
 }
 
+// The flow lies below and beside: the faces look into the body.
+TEST(WaysAlongNormals, PartTheSidesOfSharpEdgesOnly) {
+    const auto strip = [](const std::vector<double>& degrees) { // faces of 1 by 1, each turned against the last one
+        std::vector<Face> faces;
+        Triplet from;
+        double angle = 0;
+        for (const double turn : degrees) {
+            angle += turn * M_PI / 180;
+            const Triplet to = from + Triplet(float(std::cos(angle)), 0, float(std::sin(angle))), aside(0, 1, 0);
+            faces.push_back({from, to, to + aside, from + aside});
+            from = to;
+        }
+        return faces;
+    };
+    const Face floor = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+               left = {{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}},
+               front = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}};
+    std::vector<Face> fading; // a floor, and a wall beside it that lies down more and more
+    for (const float y : {0.f, 1.f}) {
+        const auto top = [](float place) {
+            const double angle = (70 - 25 * place) * M_PI / 180;
+            return Triplet(float(-std::cos(angle)), place, float(std::sin(angle)));
+        };
+        const Triplet from(0, y, 0), to(0, y + 1, 0), aside(1, 0, 0);
+        fading.push_back({from, from + aside, to + aside, to});
+        fading.push_back({top(y), from, to, top(y + 1)});
+    }
+    const struct {
+        const char* name;
+        std::vector<Face> faces;
+        size_t parted;
+    } cases[] = {{"the edge of a building", strip({0, 90}), 2},
+                 {"the corner of a room", strip({0, -90}), 0},
+                 {"a cylinder of twelve sides", strip({0, 30, 30, 30, 30}), 0},
+                 {"a cylinder of eight sides", strip({0, 45, 45, 45}), 0},
+                 {"the edge of a blade", strip({0, 170}), 2},
+                 {"a box", {floor, left, front}, 3 + 2},
+                 {"an edge that ends", fading, 1}};
+    for (const auto& [name, faces, parted] : cases) {
+        Geometry surface = makeSurface(faces, true);
+        EXPECT_EQ(partCommonVertices(surface, PartedSides::OfEdges).size(), parted) << name;
+        Geometry other = makeSurface(faces, true);
+        EXPECT_EQ(partCommonVertices(other, PartedSides::OfSheets).size(), 0u) << name;
+    }
+}
+
 // A quarter of a pipe in two blocks with other cells.
 TEST(WaysAlongNormals, FollowABendToItsRim) {
     SurfaceGroupGeometry pipe;

@@ -789,6 +789,21 @@ TEST_F(Comparison, PairsCellsOnlyWhereBothFilesListThemAlike) {
     }
 }
 
+// One case has it in its file. For the other one the user has a formula, whose values in the cells are no means of
+// those at the nodes.
+TEST_F(Comparison, SubtractsAVariableOfOneFileAndAFormulaForTheOther) {
+    CellRow{.variable = "Warmth"}.write(folder + "old.cgns");
+    CellRow{.add = 5, .variable = "Glow"}.write(folder + "new.cgns");
+    run("> load filename=" + folder + "old.cgns\n> load filename=" + folder +
+        "new.cgns, multifile=append\n"
+        "USER SCALAR VARIABLE: Glow\n Expression = (Warmth - 300)^3 + 300\nEND\n");
+    const double inOld = evaluate("volumeAve(Glow)@CASE:old.Row"), inNew = evaluate("volumeAve(Glow)@CASE:new.Row");
+    compare("Case old", "Case new");
+    for (const std::string name : {"old", "new"})
+        EXPECT_NEAR(evaluate("volumeAve(Glow.Difference)@CASE:" + name + ".Row"), inOld - inNew, 1e-2) << name;
+    EXPECT_NEAR(evaluate("maxVal(Glow)@CASE:Difference.Row"), 27000 - 35, 1e-2);
+}
+
 // Each block is compared with the one in its place, also at the joint, where the other one has its nodes, too.
 TEST_F(Comparison, PairsBlocksThatAreCalledOtherwise) {
     using namespace cgnsNodes;

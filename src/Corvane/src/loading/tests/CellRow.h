@@ -14,6 +14,7 @@ struct CellRow {
     bool hasCellsReversed = false, hasNodesReversed = false;
     double add = 0;
     double length = 10;
+    std::string variable = "Temperature";
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -42,7 +43,7 @@ struct CellRow {
                     corners.push_back(number(plane, corner));
         for (const double place : isInCells ? Reals(order.begin(), order.end()) : x)
             values.push_back(300 + 10 * place + add);
-        Node temperature = solution("Fields", {array("Temperature", values)});
+        Node temperature = solution("Fields", {array(variable, values)});
         writeFile(path, {base("Base", 3,
                               {with(zone("Row", {nodes, cells, 0},
                                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),

@@ -757,6 +757,26 @@ TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
     EXPECT_NE(allWarnings().find("no balance of heat"), std::string::npos);
 }
 
+// Of three layers only the middle one tells what warms them up. Both others take as much if the heat has had its time,
+// but not where it has just come in.
+TEST_F(HeatBalances, NameASolidOfThreeLayersThatHasJustBegunToWarmUp) {
+    for (const auto& [inLayers, isTold] :
+         {std::pair(std::array{303., 301., 300.}, false), {{304, 300.8, 300.1}, true}}) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {3, 5, 5}, .pressure = [&](double x, double, double) {
+                return inLayers[size_t(x)];
+            }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(75, 1)));
+            }
+        open({base("Base", 3, zones)});
+        findHeatInto("Low X");
+        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isTold) << inLayers[0];
+    }
+}
+
 // An eighth of a pipe with few cells around.
 TEST_F(HeatBalances, LetNothingThroughPlanesOfSymmetry) {
     constexpr int across = 8, around = 4, along = 3;
@@ -1033,6 +1053,31 @@ TEST_F(HeatBalances, TellWhatPassesFromSolidToSolid) {
     }
 }
 
+TEST_F(HeatBalances, TellWhatLeavesBothSidesOfAFinThatIsASingleCellThick) {
+    for (const char* family : {"Metal", ""}) {
+        const Stack stack({1, 4}, {5, 5, 5, 0, 5, 0});
+        Nodes zones = stack.makeZones(family);
+        for (Node& part : zones[3].children)
+            if (part.label == "ZoneBC_t") {
+                for (Node& side : part.children)
+                    if (side.name.ends_with("Y"))
+                        side.data = "BCSymmetryPlane";
+                for (const auto& [name, x] : {std::pair("Left", 1), {"Right", 2}})
+                    part.children.push_back(
+                        {name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 5}}}});
+            } else if (part.label == "ZoneGridConnectivity_t")
+                std::erase_if(part.children,
+                              [](const Node& joint) { return std::get<std::string>(joint.data) != "Block 2"; });
+        open({base("Base", 3, zones)});
+        double heat = 0; // through each side
+        for (int z = 4; z < 8; ++z)
+            heat += (stack.temperatures.at({1, z}) - Stack::outside) / (0.5 / 5 + 1 / Stack::film) * Stack::deep;
+        for (const char* side : {"Left", "Right"})
+            EXPECT_NEAR(-findHeatInto(side) * 5 / heat, 1, 0.035) << family << side;
+        EXPECT_NE(allWarnings().find("a single cell"), std::string::npos);
+    }
+}
+
 // A winding makes heat and conducts it far better along its wires, which run along Z. Oil cools their upper ends, and
 // the metal beside it, which leads the rest away.
 struct WindingInMetal {
@@ -1131,18 +1176,34 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
         const char* name;
         std::array<double, 2> conductivities;
         Reals inCells;
-        double before, behind; // the slopes at the joint
-    } cases[] = {{"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
-                 {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
-                 {"weak friction", {1, 10}, {301, 303, 305, 307, 308.105, 308.315, 308.525, 308.735}, 2, 0.21},
-                 {"conductivities along the plates", {20, 1}, {301, 303, 305, 307, 308.5, 309.5, 310.5, 311.5}, 2, 1},
-                 {"none", {1, 10}, {300.5, 301.5, 302.5, 303.5, 304.05, 304.15, 304.25, 304.35}, 1, 0.1},
-                 {"made in the last cells before it",
-                  {1, 10},
-                  {300.5, 301.5, 302.5, 303.5, 302.4, 302.2, 302, 301.8},
-                  -2,
-                  -0.2}};
-    for (const auto& [name, conductivities, inCells, before, behind] : cases) {
+        double before, behind;   // the slopes at the joint
+        bool isDoubtful = false; // then the cells on one side contradict it
+    } cases[] = {
+        {"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
+        {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
+        {"weak friction", {1, 10}, {301, 303, 305, 307, 308.105, 308.315, 308.525, 308.735}, 2, 0.21},
+        {"a lining that has just begun to warm up", {100, 1}, {301, 303, 305, 307, 304, 300.8, 300.1, 300}, 2, -8.303},
+        {"a plate that warms up and has just reached the next one",
+         {100, 1},
+         {303, 301, 300.3, 300.2, 300, 300, 300, 300},
+         -0.00396,
+         -0.396,
+         true},
+        {"conductivities along the plates", {20, 1}, {301, 303, 305, 307, 308.5, 309.5, 310.5, 311.5}, 2, 1},
+        {"none", {1, 10}, {300.5, 301.5, 302.5, 303.5, 304.05, 304.15, 304.25, 304.35}, 1, 0.1},
+        {"made in the last cells of a good conductor before a poor one",
+         {100, 1},
+         {300, 300.02, 300.04, 300.06, 299.8075, 299.3075, 298.8075, 298.3075},
+         -0.005,
+         -0.5,
+         true},
+        {"made in the last cells before it",
+         {1, 10},
+         {300.5, 301.5, 302.5, 303.5, 302.4, 302.2, 302, 301.8},
+         -2,
+         -0.2,
+         true}};
+    for (const auto& [name, conductivities, inCells, before, behind, isDoubtful] : cases) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{
             .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
@@ -1160,6 +1221,7 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
             EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.003);
             EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.003);
         }
+        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isDoubtful) << allWarnings();
     }
 }
 
@@ -1251,6 +1313,9 @@ TEST_F(HeatBalances, TellWhatPassesThinLayers) {
             expectSlope(pad, pad - 1, solids.slopes[1]);
             expectSlope(pad, pad + 1, solids.slopes[1]);
             expectSlope(pad + 1, pad, solids.slopes[2]);
+            const std::string inside = "Block " + std::to_string(pad);
+            for (const char* extreme : {"minVal", "maxVal"})
+                EXPECT_NEAR(calculate(extreme, inside.c_str(), "Slope X"), solids.slopes[1], 0.01) << inside;
             EXPECT_EQ(allWarnings().find("contradict"), std::string::npos) << allWarnings();
         }
 }

@@ -6,29 +6,40 @@
 
 using namespace yol;
 
+namespace {
+
 // Cubes of 1 m around a corner at x = y = 2 m, with a facade of 2 m by 2 m on each side of it.
-TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
-    constexpr int nodes = 5, layers = 3;
-    const auto node = [](int i, int j, int k) { return 1 + i + nodes * (j + nodes * k); };
-    const struct {
-        const char* what;
-        std::function<double(double x, double y)> pressure;
-        double limit, areaBelow; // on the facade at y = 2 m, whose cells have their middles at y = 1.5 m
-    } flows[] = {{"separated", [](double x, double) { return x < 2 ? 50. : -60.; }, -50, 4},
-                 {"smooth", [](double x, double y) { return 10 * x + 3 * y; }, 27, 0.25 * 2}};
-    for (const auto& [what, pressure, limit, areaBelow] : flows) {
-        SCOPED_TRACE(what);
+class FacadeFiles {
+  public:
+    enum class Walls { facades, oneBoundary, inBlocks };
+
+    FacadeFiles(std::function<double(double x, double y)> pressure, Walls walls)
+        : pressure_(std::move(pressure)), walls_(walls) {}
+
+    Node makeBase() const {
+        Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
+        for (const int block :
+             walls_ == Walls::inBlocks ? std::vector{0, 1} : std::vector{-1}) // their joint is at x = 2 m
+            parts.push_back(makeZone(block));
+        return base("Base", 3, std::move(parts));
+    }
+
+  private:
+    static constexpr int nodes = 5, layers = 3;
+    static int node(int i, int j, int k) { return 1 + i + nodes * (j + nodes * k); }
+
+    Node makeZone(int block) const {
         Longs cells, south, west;
         Reals values;
         for (int k = 0; k + 1 < layers; ++k)
             for (int j = 0; j + 1 < nodes; ++j)
                 for (int i = 0; i + 1 < nodes; ++i) {
-                    if (i >= 2 && j >= 2)
+                    if ((i >= 2 && j >= 2) || (block >= 0 && i / 2 != block))
                         continue;
                     for (const int level : {k, k + 1})
                         for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
                             cells.push_back(node(i + a, j + b, level));
-                    values.push_back(pressure(i + 0.5, j + 0.5));
+                    values.push_back(pressure_(i + 0.5, j + 0.5));
                     if (i >= 2 && j == 1)
                         for (const int corner :
                              {node(i, 2, k), node(i + 1, 2, k), node(i + 1, 2, k + 1), node(i, 2, k + 1)})
@@ -38,22 +49,73 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
                              {node(2, j, k), node(2, j + 1, k), node(2, j + 1, k + 1), node(2, j, k + 1)})
                             west.push_back(corner);
                 }
-        const int count = int(values.size());
-        open({base("Base", 3,
-                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-                    with(zone("Air", {nodes * nodes * layers, count, 0}, lattice(nodes, nodes, layers)),
-                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
-                          section("Quads", quad4, {count + 1, count + 8}, {connectivity([&] {
-                                      Longs both = south;
-                                      both.insert(both.end(), west.begin(), west.end());
-                                      return both;
-                                  }())}),
-                          solution("Flow", {location("CellCenter"), array("Pressure", values)}),
-                          conditions({condition("South", "FaceCenter", {count + 1, count + 4}),
-                                      condition("West", "FaceCenter", {count + 5, count + 8})})})})});
-        run("ISO CLIP:Part\n  Location List = South\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
-            "    Limiter Operation = Less Or Equal To\n    Value = " +
-            std::to_string(limit) + " [Pa]\n  END\nEND\n");
-        EXPECT_NEAR(calculate("area", "Part"), areaBelow, 1e-4);
+        const int count = int(values.size()), end = count + int(south.size() / 4);
+        Longs both = south;
+        both.insert(both.end(), west.begin(), west.end());
+        const int last = count + int(both.size() / 4);
+        return with(
+            zone("Air " + std::to_string(block + 1), {nodes * nodes * layers, count, 0}, lattice(nodes, nodes, layers)),
+            {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+             section("Quads", quad4, {count + 1, last}, {connectivity(both)}),
+             solution("Flow", {location("CellCenter"), array("Pressure", values)}),
+             conditions(walls_ == Walls::facades ? Nodes{condition("Wall", "FaceCenter", {count + 1, end}),
+                                                         condition("West", "FaceCenter", {end + 1, last})}
+                                                 : Nodes{condition("Wall", "FaceCenter", {count + 1, last})})});
     }
+
+    std::function<double(double x, double y)> pressure_;
+    Walls walls_;
+};
+
+} // namespace
+
+TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
+    using enum FacadeFiles::Walls;
+    const struct {
+        const char* what;
+        std::function<double(double x, double y)> pressure;
+        double limit, belowOnSouth, belowOnWest; // on the facades at y = 2 m and x = 2 m
+        double atTap;                            // 0.1 m from the edge, on the former, whose cells have y = 1.5 m
+    } flows[] = {{"separated", [](double x, double) { return x < 2 ? 50. : -60.; }, -50, 4, 0, -60},
+                 {"smooth", [](double x, double y) { return 10 * x + 3 * y; }, 27, 0.25 * 2, 4, 25.5}};
+    for (const auto& [what, pressure, limit, belowOnSouth, belowOnWest, atTap] : flows)
+        for (const FacadeFiles::Walls walls : {facades, oneBoundary, inBlocks}) {
+            SCOPED_TRACE(std::string(what) + ", " + std::to_string(int(walls)));
+            open({FacadeFiles(pressure, walls).makeBase()});
+            run("ISO CLIP:Part\n  Location List = Wall\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
+                "    Limiter Operation = Less Or Equal To\n    Value = " +
+                std::to_string(limit) + " [Pa]\n  END\nEND\nPOINT:Tap\n  Point = 2.1, 2, 1\nEND\n");
+            EXPECT_NEAR(calculate("area", "Part"), belowOnSouth + (walls == facades ? 0 : belowOnWest), 1e-4);
+            EXPECT_NEAR(calculate("probe", "Tap", "Pressure"), atTap, 1e-4);
+            if (walls == oneBoundary) { // which is one surface to look at
+                run("WIREFRAME:Edges\n  Edge Angle = 120 [degree]\nEND\n");
+                EXPECT_EQ(countEdgesOfWireframe(), 24u);
+            }
+        }
+}
+
+// A panel of 2 m by 2 m, 1 m above the ground.
+TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
+    constexpr int nodes = 5, cells = 4 * 4 * 2;
+    Longs panel;
+    for (const int j : {1, 2})
+        for (const int i : {1, 2}) {
+            const int first = 1 + i + nodes * (j + nodes);
+            panel.insert(panel.end(), {first, first + 1, first + 1 + nodes, first + nodes});
+        }
+    Reals pressure(cells, -60);
+    std::fill(pressure.begin() + cells / 2, pressure.end(), 50);
+    open(
+        {base("Base", 3,
+              {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+               with(zone("Air", {nodes * nodes * 3, cells, 0}, lattice(nodes, nodes, 3)),
+                    {hexahedra(nodes, nodes, 3), section("Quads", quad4, {cells + 1, cells + 4}, {connectivity(panel)}),
+                     solution("Flow", {location("CellCenter"), array("Pressure", pressure)}),
+                     conditions({condition("Panel", "FaceCenter", {cells + 1, cells + 4})})})})});
+    run("ISO CLIP:Part\n  Location List = Panel\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
+        "    Limiter Operation = Less Or Equal To\n    Value = -50 [Pa]\n  END\nEND\n"
+        "POINT:Above\n  Point = 1.1, 2, 1.01\nEND\nPOINT:Below\n  Point = 1.1, 2, 0.99\nEND\n");
+    EXPECT_NEAR(calculate("area", "Part"), 4, 1e-4);
+    EXPECT_NEAR(calculate("probe", "Above", "Pressure"), 50, 1);
+    EXPECT_NEAR(calculate("probe", "Below", "Pressure"), -60, 1);
 }

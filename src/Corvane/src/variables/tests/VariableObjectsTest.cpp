@@ -212,7 +212,17 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
 TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) {
     load("first.res", resultswriter::writeElementDuct, "", 1000);
     run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
-    load("next.res", resultswriter::writeElementDuct, "", 1000);
+    std::filesystem::create_directory(folder + "moved");
+    load("moved/first.res", resultswriter::writeElementDuct, "", 1000);
+    warnings.clear();
+    EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+    EXPECT_EQ(warnings, Names());
+    const auto writeOther = [](const std::string& path, int64_t cells) {
+        const std::string failure = resultswriter::writeElementDuct(path, cells);
+        std::ofstream(path, std::ios::app) << "another run";
+        return failure;
+    };
+    load("next.res", writeOther, "", 1000);
     warnings.clear();
     EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
     ASSERT_EQ(warnings.size(), 1u);
@@ -440,77 +450,122 @@ TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:X"));
 }
 
-// The exchanger has temperatures of its own, the duct has none.
-TEST_F(VariableObjects, OfTheUserStandInWhereResultsLackThem) {
-    const std::string own = "USER SCALAR VARIABLE: Temperature\n  Expression = 7 [K]\nEND\n",
-                      ofDuct = "areaAve(Temperature)@CASE:duct.Inlet",
-                      ofExchanger = "areaAve(Temperature)@CASE:exchanger.Inlet";
-    for (const bool isMadeFirst : {true, false}) {
+// The exchanger has temperatures of its own, the duct has none. There the formula gives what it gives alone.
+TEST_F(VariableObjects, OfTheUserCountWhereResultsLackThem) {
+    const std::string madeOfIt = "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = "
+                                 "Temperature\nEND\nUSER SCALAR VARIABLE: Twice\n  Expression = 2 * Temperature\nEND\n"
+                                 "ISOSURFACE: Warm\n  Variable = Temperature\n  Value = 1000 [K]\nEND\n";
+    const Names places{"areaAve(Temperature)@CASE:duct.Inlet",   "massFlowAve(Temperature)@CASE:duct.Outlet",
+                       "areaAve(Slope X)@CASE:duct.Walls",       "maxVal(Temperature)@CASE:duct.",
+                       "volumeAve(Temperature^2)@CASE:duct.",    "areaInt(Twice)@CASE:duct.Walls",
+                       "countTrue(Twice > 2000 [K])@CASE:duct.", "area()@CASE:duct.Warm"};
+    const std::string ofExchanger = "areaAve(Temperature)@CASE:exchanger.Inlet";
+    const auto define = [](const std::string& expression) {
+        return "USER SCALAR VARIABLE: Temperature\n  Expression = " + expression + "\nEND\n";
+    };
+    for (const std::string expression : {"7 [K]", "Pressure / 100 [Pa K^-1] + 5 [K m^-1] * X"}) {
         load("duct.res", resultswriter::writeDuct);
-        if (isMadeFirst)
-            run(own);
+        run(define(expression) + madeOfIt);
+        std::vector<double> alone;
+        for (const std::string& place : places)
+            alone.push_back(evaluate(place));
+        const auto check = [&](const char* step) {
+            for (size_t i = 0; i < places.size(); ++i)
+                EXPECT_EQ(evaluate(places[i]), alone[i]) << places[i] << " " << step << ", " << expression;
+        };
+        warnings.clear();
         load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
-        if (!isMadeFirst)
-            run(own);
-        EXPECT_NEAR(evaluate(ofDuct), 7, 1e-4) << isMadeFirst;
+        ASSERT_EQ(warnings.size(), 1u) << expression;
+        EXPECT_TRUE(warnings[0].starts_with("These results have a variable 'Temperature' of their own: 'Case exch"))
+            << warnings[0];
+        check("beside");
         const double warm = evaluate(ofExchanger);
         EXPECT_GT(warm, 200);
-        run("USER SCALAR VARIABLE: Temperature\n  Expression = 8 [K]\nEND\n");
-        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
-        EXPECT_EQ(evaluate(ofExchanger), warm);
+        const std::string lowest = value("/SCALAR VARIABLE:Temperature", "VarMin");
+        EXPECT_NEAR(std::stod(lowest), evaluate("minVal(Temperature)@CASE:duct."), 1e-3) << "the range is that of both";
+
         run("> unload case=Case duct\n");
         EXPECT_EQ(evaluate(ofExchanger), warm);
         load("duct.res", resultswriter::writeDuct, ", multifile=append");
-        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
-        run("> unload case=Case exchanger\n");
-        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
-        load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+        check("after it was away");
         run("> delete Temperature\n");
-        EXPECT_EQ(warnings, Names());
-        EXPECT_EQ(evaluate(ofDuct), UNDEFINED);
+        EXPECT_EQ(evaluate(places[0]), UNDEFINED);
         EXPECT_EQ(evaluate(ofExchanger), warm);
-        warnings.clear();
-        run("> close\n");
-    }
-}
-
-// Values in cells, at openings or on faces would be lost, and so would units.
-TEST_F(VariableObjects, OfTheUserStandInOnlyWhereTheyAreNumbersInTheSameUnits) {
-    for (const std::string expression :
-         {"Pressure * 1 [K Pa^-1]", "maxVal(Pressure)@Inlet * 1 [K Pa^-1]", "7 [m]", "7"}) {
-        const std::string own = "USER SCALAR VARIABLE: Temperature\n  Expression = " + expression + "\nEND\n";
-        load("duct.res", resultswriter::writeDuct);
-        run(own);
-        EXPECT_EQ(warnings, Names()) << expression;
-        load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
-        ASSERT_EQ(warnings.size(), 1u) << expression;
-        EXPECT_TRUE(warnings[0].starts_with("User variables 'Temperature' are already available")) << warnings[0];
-        EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Temperature"));
+        run(define(expression));
+        check("made beside");
+        run("> unload case=Case exchanger\n");
+        check("alone again");
         EXPECT_EQ(errors, Names());
-        EXPECT_THROW(run(own), data::invalid) << expression;
-        EXPECT_EQ(evaluate("areaAve(Temperature)@CASE:duct.Inlet"), UNDEFINED);
-        EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
         run("> close\n");
-        errors.clear();
         warnings.clear();
     }
 }
 
-TEST_F(VariableObjects, ThoseOfTheResultsTakeThePlaceOfTheUsersWithAWarning) {
-    load("duct.res", resultswriter::writeDuct);
-    run("USER SCALAR VARIABLE: Temperature\n  Recipe = Expression\n  Expression = 7 [K]\nEND\n"
-        "USER SCALAR VARIABLE: Twice\n  Recipe = Expression\n  Expression = 2 * Temperature\nEND\n"
-        "PLANE: Cut\n  Colour Mode = Variable\n  Colour Variable = Temperature\nEND\n");
-    EXPECT_NEAR(evaluate("maxVal(Twice)@Inlet"), 14, 1e-4);
-    warnings.clear();
+// What can't count beside them has no values, and comes back when they go. So it is with results of another file.
+TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
+    const struct {
+        std::string text, component;
+    } kinds[] = {
+        {"USER SCALAR VARIABLE: Temperature\n  Expression = 7 [m]\nEND\n", ""},
+        {"USER VECTOR VARIABLE: Temperature\n  X Expression = 7\n  Y Expression = 8\n  Z Expression = 9\nEND\n", " X"},
+        {"USER SCALAR VARIABLE: Seven\n  Expression = 7\nEND\nUSER SCALAR VARIABLE: Temperature\n  Recipe = "
+         "Frozen Copy\n  Variable to Copy = Seven\nEND\n",
+         ""}};
+    for (const auto& [text, component] : kinds)
+        for (const bool isAdded : {true, false}) {
+            load("duct.res", resultswriter::writeDuct);
+            run(text);
+            const std::string own = "areaAve(Temperature" + component + ")@Inlet";
+            EXPECT_NEAR(evaluate(own), 7, 1e-4) << text;
+            warnings.clear();
+            load("exchanger.res", resultswriter::writeExchanger,
+                 isAdded ? ", multifile=append" : ", multifile=overwrite");
+            ASSERT_EQ(warnings.size(), 1u) << text;
+            EXPECT_TRUE(warnings[0].starts_with("These results have a variable 'Temperature' of their own")) << text;
+            EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200) << text;
+            if (isAdded) {
+                EXPECT_EQ(evaluate("areaAve(Temperature)@CASE:duct.Inlet"), UNDEFINED) << text;
+            }
+            if (isAdded)
+                run("> unload case=Case exchanger\n");
+            else
+                load("duct.res", resultswriter::writeDuct, ", multifile=overwrite");
+            EXPECT_NEAR(evaluate(own), 7, 1e-4) << text;
+            EXPECT_EQ(errors, Names()) << text;
+            run("> close\n");
+            warnings.clear();
+        }
+}
 
+// As files often tell no units. A plain number is no temperature, though, which may be shown in degrees.
+TEST_F(VariableObjects, OfTheUserMayLackTheUnitsThatResultsTell) {
+    const auto evaluateBeside = [](const std::string& name) {
+        return evaluate("areaAve(" + name + ")@CASE:duct.Inlet");
+    };
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE: Temperature\n  Expression = 7\nEND\n"
+        "USER SCALAR VARIABLE: Water.Density\n  Expression = 998\nEND\n");
+    load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+    EXPECT_EQ(evaluateBeside("Temperature"), UNDEFINED);
+    EXPECT_EQ(evaluateBeside("Water.Density"), 998);
+}
+
+TEST_F(VariableObjects, OfTheUserAreInStatesOfResultsThatHideThem) {
+    const std::string ofDuct = "areaAve(Temperature)@CASE:duct.Inlet";
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE: Temperature\n  Expression = Pressure / 100 [Pa K^-1]\nEND\n");
+    const double alone = evaluate(ofDuct);
+    load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+    run("> unload case=Case duct\n> savestate filename=" + folder + "a.cst\n> close\n> readstate filename=" + folder +
+        "a.cst, mode=overwrite, load=true\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(evaluate(ofDuct), alone);
+    EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
+    EXPECT_EQ(errors, Names());
+}
+
+TEST_F(VariableObjects, OfTheUserCanNotBeMadeWhereAllResultsHaveThem) {
     load("exchanger.res", resultswriter::writeExchanger);
-    EXPECT_TRUE(errors.empty()) << errors.front();
-    ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_TRUE(warnings[0].starts_with("User variables 'Temperature' are already available")) << warnings[0];
+    EXPECT_THROW(run("USER SCALAR VARIABLE: Temperature\n  Expression = 7 [K]\nEND\n"), data::error);
     EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Temperature"));
-    EXPECT_EQ(value("/PLANE:Cut", "Colour Variable"), "Temperature");
-    const double hottest = evaluate("maxVal(Temperature)@Inlet");
-    EXPECT_GT(hottest, 200);
-    EXPECT_NEAR(evaluate("maxVal(Twice)@Inlet"), 2 * hottest, 1e-2);
 }

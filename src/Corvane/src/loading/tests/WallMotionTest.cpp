@@ -1,0 +1,96 @@
+// The friction on walls at rest and on moving ones, by the gradient of a velocity that is known in cells alone.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <cmath>
+#include <complex>
+
+using namespace yol;
+
+namespace {
+
+constexpr int wide = 8; // cells, 1 m each
+
+struct Flow {
+    const char* name;
+    std::function<double(double x, double height)> speed; // along x, over the wall
+    std::optional<double> ofWall;                         // none: only the cells tell the slope
+    double tolerance;                                     // of the slope on the wall, whose scale is 1 / s
+};
+
+double pulsate(double height, double phase) {
+    using namespace std::complex_literals;
+    return std::real((1. - std::exp(-(1. + 1i) * height / 1.5)) * std::exp(1i * phase));
+}
+
+// Fills a block over the wall "Low Z". velocity(x, y, height) gives that in a cell.
+template <class F>
+Node makeFlow(F velocity) {
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, wide}, .hasVelocity = true}.makeZones()[0];
+    std::array<Reals, 3> xyz;
+    for (int k = 0; k < wide; ++k)
+        for (int j = 0; j < wide; ++j)
+            for (int i = 0; i < wide; ++i)
+                for (size_t c = 0; const double value : velocity(i + 0.5, j + 0.5, k + 0.5))
+                    xyz[c++].push_back(value);
+    Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+    for (size_t c = 0; c < 3; ++c)
+        fields[2 + c] = array("Velocity" + std::string(1, char('X' + c)), xyz[c]);
+    return zone;
+}
+
+class WallMotion : public CgnsWriters {
+  protected:
+    static double findSlope(const std::string& velocity) {
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + velocity + " u\nEND\n");
+        return calculate("areaAve", "Low Z", "Slope Z");
+    }
+};
+
+} // namespace
+
+TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
+    constexpr double pi = 3.14159265358979;
+    // A little faster than the parabola: a solver takes the slope on the wall as that to the first cell.
+    const auto leak = [](double height) { return (height * (wide - height) + 0.25) / wide; };
+    for (const auto& [name, speed, ofWall, tolerance] :
+         {Flow{"a piston that is slower than the leakage beside it",
+               [&](double, double z) { return leak(z) - 0.2 * (1 - z / wide); }, -0.2, 0.03},
+          Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.03},
+          Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
+          Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
+          Flow{"a belt under a jet that spreads both ways",
+               [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
+          Flow{"a train in still air, below thick cells",
+               [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); }, std::nullopt, 0.03},
+          Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, {makeFlow([&](double x, double, double z) {
+                       return std::array{speed(x, z), 0., 0.};
+                   })})});
+        double slope = 0;
+        for (double x = 0.5; x < wide; ++x) {
+            const double first = speed(x, 0.5), byParabola = 3 * speed(x, 1.5) - 2 * first - speed(x, 2.5);
+            slope += (ofWall ? (first - *ofWall) / 0.5 : byParabola) / wide;
+        }
+        EXPECT_NEAR(findSlope("Velocity"), slope, tolerance);
+    }
+}
+
+// Water that a disc drags along, which turns with its domain.
+TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
+    constexpr double rate = 0.25, thickness = 1.5;
+    Node zone = makeFlow([](double x, double y, double height) {
+        const double share = std::exp(-height / thickness);
+        return std::array{-rate * y * share, rate * x * share, 0.};
+    });
+    zone.children.push_back(
+        {"Turning",
+         "RotatingCoordinates_t",
+         {},
+         {array("RotationCenter", Reals{0, 0, 0}), array("RotationRateVector", Reals{0, 0, rate})}});
+    open({base("Base", 3, {zone})});
+    const double slope = rate * wide / 2 * (1 - std::exp(-0.5 / thickness)) / 0.5;
+    for (const char* velocity : {"Velocity", "Velocity in Stn Frame"})
+        EXPECT_NEAR(findSlope(velocity), slope, 0.05 * slope) << velocity;
+}

@@ -1,0 +1,77 @@
+#include "Corvane/src/variables/HeatDoubts.h"
+
+#include "Corvane/src/variables/MadeHeat.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace yol {
+
+namespace {
+
+// Through one side of a solid, or all of them.
+struct Heat {
+    double taken = 0, told = 0; // to flow, and as the cells tell it
+    double apart = 0;           // by which these surely differ
+    double meeting = 0;         // from outside and from inside, in the last cell
+
+    void operator+=(const Heat& other) {
+        taken += other.taken;
+        told += other.told;
+        apart += other.apart;
+        meeting += other.meeting;
+    }
+};
+
+// Whether there is a single layer of cells between the last ones on both sides, so that nothing tells how the heat that
+// warms them up changes from one to the next.
+bool isBesideSingleLayer(const SideCells& sides, uint32_t cell) {
+    return std::ranges::any_of(sides.tellersOf(cell), [&](const SideCells::Teller& teller) {
+        return teller.cell >= sides.atSides && (teller.before == teller.cell || teller.before < sides.atSides);
+    });
+}
+
+// What the last digits of the temperatures tell.
+double findRounding(const CellFlows& inside, size_t open) {
+    constexpr double exactness = 4 * double(std::numeric_limits<float>::epsilon());
+    const auto& [cell, area] = std::pair(inside.sides.opens[open].cell, inside.sides.opens[open].area.length());
+    return exactness * std::abs(double(inside.values[cell])) * double(inside.acrossOpens[open] * area * area) /
+           double(inside.sides.cells[cell].volume);
+}
+
+} // namespace
+
+std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Balances& balances,
+                                 const std::vector<float>& flows) {
+    constexpr double large = 0.25, notable = 0.05; // the latter: beside all that passes the solid
+    const SideCells& sides = inside.sides;
+    const MadeHeat madeHeat(sides);
+    std::map<std::pair<uint32_t, uint32_t>, Heat> atJoints; // of domains
+    std::vector<Heat> all(sides.domains.size());
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const SideCells::Open& open = sides.opens[i];
+        const float made = balances.made[open.cell];
+        // What leaves cells in edges is shared out among their faces by what the others tell.
+        if (!inside.isConducting[open.cell] || sides.opensOf(open.cell).size() > 1 || std::isnan(made + flows[i]))
+            continue;
+        const SideCells::Cell& cell = sides.cells[open.cell];
+        const double area = double(open.area.length()), rounding = findRounding(inside, i),
+                     taken = double(flows[i]) * area, told = double(balances.flows[i]) * area,
+                     unsure = madeHeat.findStored(open, balances.made) * area + rounding;
+        Heat heat{std::abs(taken), std::abs(told), std::max(std::abs(taken - told) - unsure, 0.)};
+        if (told < 0 && told > double(made * cell.volume) && isBesideSingleLayer(sides, open.cell))
+            heat.meeting = std::max(-told - rounding, 0.);
+        all[cell.mesh] += heat;
+        atJoints[{cell.mesh, open.joint}] += heat;
+    }
+    std::vector<char> areDoubtful;
+    for (const Heat& heat : all)
+        areDoubtful.push_back(heat.meeting > large * heat.told / 2);
+    for (const auto& [side, heat] : atJoints)
+        if (heat.apart > large * std::max(heat.taken, heat.told) && heat.apart > notable * all[side.first].taken / 2)
+            areDoubtful[side.first] = 1;
+    return areDoubtful;
+}
+
+} // namespace yol

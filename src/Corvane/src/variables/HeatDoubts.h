@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Corvane/src/variables/JointCoats.h"
+
+namespace yol {
+
+// By domain, whether its cells contradict what is taken to flow out of it. `flows`: that, outwards, by area and open
+// face. `balances`: what the cells tell, each solid by itself.
+std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Balances& balances,
+                                 const std::vector<float>& flows);
+
+} // namespace yol

@@ -1,0 +1,232 @@
+#include "Corvane/src/variables/RowsAtWall.h"
+
+#include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/forFaces.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <functional>
+#include <numeric>
+
+namespace yol {
+
+namespace {
+
+constexpr double certain = 7;   // in errors
+constexpr double slight = 0.05; // beside the flow
+constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
+
+using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
+
+// How the velocities of a row go on to the wall.
+struct OnWall {
+    TripletD place;
+    double area;
+    TripletD velocity{}, bySolver{};
+    OtherCells changes{}; // of that velocity with each further cell
+    TripletD beside{};    // in the first one
+
+    // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
+    const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
+    double findError() const {
+        return std::sqrt(std::transform_reduce(changes.begin(), changes.end(), 0., std::plus(),
+                                               [](const TripletD& change) { return change.dot(change); }));
+    }
+    bool isAtRest() const {
+        constexpr double rounding = 1e-3;
+        return findSlip().length() <= certain * findError() + rounding * beside.length();
+    }
+};
+
+// Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
+// of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
+// between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
+void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
+    constexpr double near = 0.5; // beside the first cell, where there are few others
+    end.beside = velocities[0];
+    if (velocities.size() < enough)
+        end.changes[0] = end.beside * (near / certain);
+    TripletD bend;
+    double way = 1;
+    for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
+        const TripletD change = velocities[0] * way;
+        if (order < enough)
+            end.velocity += change;
+        if (order + 1 >= enough)
+            end.changes[order + 1 - enough] = change;
+        if (order == 2)
+            bend = velocities[0];
+        way *= -depths[order];
+        for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
+            velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
+    }
+    end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
+}
+
+// The more certain cells are, the more they count.
+double findWeight(const OnWall& end) {
+    const double error = std::hypot(end.findError(), slight * slight * end.beside.length());
+    return error > 0 ? end.area / (error * error) : 0;
+}
+
+template <class F>
+MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
+    std::vector<MovingPoint> points; // their weights stand for areas
+    for (const OnWall& end : ends)
+        points.push_back({end.place, TripletD(findWeight(end), 0, 0), velocityOf(end)});
+    return MeanMotion(points);
+}
+
+template <class F>
+double addUp(const std::vector<OnWall>& ends, F valueOf) {
+    return std::transform_reduce(ends.begin(), ends.end(), 0., std::plus(), valueOf);
+}
+
+template <class F>
+double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
+    return addUp(ends, [&](const OnWall& end) {
+        const TripletD velocity = velocityOf(end);
+        return findWeight(end) * velocity.dot(velocity);
+    });
+}
+
+// How the wall moves if it is one body. What is uncertain in the cells may go one way here and another one there, as
+// under a jet onto a belt: they know that together better than each for itself.
+struct CommonMotion {
+    explicit CommonMotion(const std::vector<OnWall>& ends) : motion(findMotion(ends, std::mem_fn(&OnWall::findSlip))) {
+        const auto findMoved = [&](const MeanMotion& ofWall) {
+            return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
+        };
+        moved = findMoved(motion);
+        for (size_t i = 0; i < OtherCells().size(); ++i)
+            errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+        scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
+        beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
+    }
+    bool isCertain() const {
+        constexpr double apart = 0.5; // beside the motion
+        return moved > certain * certain * errors && moved > slight * slight * beside &&
+               apart * apart * moved > scatter;
+    }
+
+    MeanMotion motion;
+    double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
+};
+
+// A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
+// never as certain as how much slower the flow is.
+std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    constexpr double sharp = 0.25;
+    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    const double slower = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
+    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
+    return drags && common.errors + common.scatter < sharp * sharp * slower ? std::optional(motion) : std::nullopt;
+}
+
+} // namespace
+
+std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    constexpr size_t most = 1000; // faces of a wall tell as much as all
+    std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
+    ScratchList<char> isWanted = makeScratchList(mesh.getVertices().size(), char(0));
+    for (size_t i = 0; i < walls.size(); ++i) {
+        std::vector<DomainGeometry::ElementFace> faces;
+        forFaces(mesh, walls[i], [&](const auto& face, const auto&) { faces.push_back(face); });
+        for (size_t k = 0; k < faces.size(); k += faces.size() / most + 1) {
+            places[i].push_back(faces[k]);
+            for (const int node : nodesOf(faces[k].element))
+                isWanted[size_t(node)] = 1;
+        }
+    }
+    for (size_t layer = 2; layer < longest; ++layer)
+        isWanted = addNeighbours(mesh, isWanted);
+    const ElementsAround around(mesh, isWanted);
+    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh));
+    for (size_t i = 0; i < walls.size(); ++i) {
+        found[i].rows_.resize(places[i].size());
+        parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
+            for (size_t k = begin; k < end; ++k)
+                found[i].rows_[k] = found[i].findRow(places[i][k], mesh.getVertices(), around);
+        });
+    }
+    return found;
+}
+
+RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
+                                    const ElementsAround& around) const {
+    constexpr double apart = 1.2; // in depths of the first cell: others lie between the layers of tetrahedra
+    const auto& [element, side] = face;
+    const FacePolygon polygon(element.getFace(side), element.getVertices(), vertices.data());
+    const TripletD middle = polygon.centreOfArea(), area = polygon.areaVector();
+    TripletD way = wayToCentre(element, vertices, middle);
+    Row row;
+    row.end = middle;
+    row.area = area.length();
+    const TripletD inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
+    EndOfRow last{element, elements_.numberOf(element), side};
+    while (last.element && row.area > 0 && row.cells.size() < longest) {
+        const double depth = way.dot(inwards);
+        if (row.cells.empty() || depth - row.cells.back().depth > apart * row.cells.front().depth)
+            row.cells.push_back({last.number, depth, middle + way});
+        last = findNextInwards(last, inwards, vertices, around, middle, way);
+    }
+    return row;
+}
+
+// That whose centre lies farther from the wall, and nearest to straight above the face. `way`: from there to the cell.
+EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,
+                                     const ElementsAround& around, const TripletD& start, TripletD& way) {
+    EndOfRow found;
+    const double depth = way.dot(inwards);
+    double least = DBL_MAX;
+    for (int side = 0; side < last.element.getNumFaces(); ++side) {
+        const EndOfRow next = side == last.side ? EndOfRow() : findBeyond({last.element, last.number, side}, around);
+        if (!next.element)
+            continue;
+        const TripletD there = wayToCentre(next.element, vertices, start);
+        const double farther = there.dot(inwards), lean = (there - inwards * farther).length() / farther;
+        if (farther > depth && lean < least) {
+            least = lean;
+            found = next;
+            way = there;
+        }
+    }
+    return found;
+}
+
+RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) const {
+    std::vector<OnWall> ends;
+    std::vector<TripletD> velocities;
+    std::vector<double> depths;
+    for (const Row& row : rows_) {
+        velocities.clear();
+        depths.clear();
+        for (const Cell& cell : row.cells) {
+            const TripletD velocity = velocityIn(elements_[cell.number], cell.place);
+            if (std::isnan(velocity.length()))
+                break;
+            velocities.push_back(velocity);
+            depths.push_back(cell.depth);
+        }
+        if (velocities.empty() || !(depths[0] > 0))
+            continue;
+        ends.push_back({row.end, row.area});
+        goOnToWall(velocities, depths, ends.back());
+    }
+    const auto sum = [&](auto valueOf) {
+        return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
+    };
+    const double area = sum([](const OnWall&) { return 1; });
+    if (!(area > 0))
+        return {};
+    const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
+    const CommonMotion common(ends);
+    if (common.isCertain())
+        return {false, slip, findDrag(ends, common)};
+    return {2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
+}
+
+} // namespace yol
