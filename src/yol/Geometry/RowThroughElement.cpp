@@ -15,13 +15,14 @@ struct RowThroughElement::Side {
     TripletD value;
     double error = unknown; // of a single element nobody knows it
     RowChanges changes{};
+    size_t known = 0; // of these: the others are as even as these allow
 };
 
 // To the side behind the last element of a part, which lies one step further than the one before it.
 RowThroughElement::Side RowThroughElement::goOn(const OfElements<TripletD>& values, size_t last, int step,
                                                 double toSide, const QuantityKind& kind) const {
     Side side{values[last]};
-    size_t known = 0;
+    size_t& known = side.known;
     for (size_t here = last; known < side.changes.size(); ++known) {
         const size_t before = here - size_t(step); // beyond the last one of all it is far too large
         if (before >= values.size() || !isKnown(values[before]))
@@ -30,24 +31,30 @@ RowThroughElement::Side RowThroughElement::goOn(const OfElements<TripletD>& valu
             (values[here] - values[before]) * (toSide / std::abs(double(middles[here] - middles[before])));
         here = before;
     }
-    auto& [change, next, nextButOne] = side.changes;
+    auto& [change, next, nextButOne, first] = side.changes;
     if (known == 0)
         return side;
     if (known < 2)
         next = change;
     if (known < 3) // the bend stays the same, unless it may be a front
         nextButOne = change.dot(next) > 0 ? next * 2. - change : next;
-    side.value += goOnInRow(values[last], side.changes, kind);
+    if (known < 4)
+        first = nextButOne * 2. - next;
+    const size_t behind = last + size_t(step);
+    side.value += goOnInRow(values[last], side.changes, kind, behind < values.size() && isKnown(values[behind]));
     side.error = findErrorInRow(side.changes, known);
     return side;
 }
 
 // Where one of two elements is the last of its row, a parabola goes through the three that are there. `last` is how it
 // changes from one of these to the last, `before` how the others change, all on the way to the side.
-static double findPartOfParabola(const TripletD& last, const RowChanges& before, const QuantityKind& kind) {
+static double findPartOfParabola(const TripletD& last, const RowChanges& before, size_t known,
+                                 const QuantityKind& kind) {
     constexpr double asMuch = 0.5; // as in a sheet of another fluid; else a flow may well change at once beside a wall
     const bool mayBeSmooth = kind.isFlow && last.dot(before[0]) > -asMuch * last.dot(last);
-    return mayBeSmooth ? 1 : findSmoothness({last, before[0], before[1]});
+    return mayBeSmooth
+               ? 1
+               : findSmoothness({last, before[0], before[1], known > 2 ? before[2] : before[1] * 2. - before[0]});
 }
 
 TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool isBehind,
@@ -65,11 +72,17 @@ TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool 
         change = here.value - own +
                  (beyond.value - here.value) * findShareBeyond(here.error, std::hypot(beyond.error, least), share);
     } else if (isOwnLast != isNextLast) {
-        const RowChanges& before = isOwnLast ? beyond.changes : here.changes;
-        const TripletD parabola = (change * 2. + before[0] + (isOwnLast ? toOther : TripletD())) / 3.;
-        change = parabola * findPartOfParabola(toOther * (isOwnLast ? -0.5 : 0.5), before, kind);
+        const Side& longer = isOwnLast ? beyond : here;
+        const TripletD parabola = (change * 2. + longer.changes[0] + (isOwnLast ? toOther : TripletD())) / 3.;
+        change = parabola * findPartOfParabola(toOther * (isOwnLast ? -0.5 : 0.5), longer.changes, longer.known, kind);
     }
     return keepPossible(own, change, kind);
+}
+
+// Of a change as much as leads no further than another one; none where that leads elsewhere.
+static TripletD keepWithin(const TripletD& most, const TripletD& change) {
+    const double length = change.length(), longest = most.length();
+    return !(change.dot(most) > 0) ? TripletD() : length > longest ? change * (longest / length) : change;
 }
 
 // Beyond a wall or a joint it goes on as it comes from the other side.
@@ -85,12 +98,11 @@ TripletD RowThroughElement::findAtEnd(const OfElements<TripletD>& values, bool i
         goOn(values, reach, isBehind ? 1 : -1, std::abs(double(sides[isBehind])), kind).value - own;
     if (ends[isBehind] == End::Opening)
         return further;
-    const double length = linear.length(), most = 2 * further.length();
-    return !(further.dot(linear) > 0) ? TripletD() : length > most ? linear * (most / length) : linear;
+    return keepWithin(further * 2., linear);
 }
 
-// How much a parabola bends, of what the sides tell: no more than the elements do, and not at all beside a front.
-static TripletD limitBend(const TripletD& bend, std::span<const TripletD> values) {
+// How much of a bend that the sides tell there may be: no more than the elements have, and none beside a front.
+static double findPartOfBend(const TripletD& bend, std::span<const TripletD> values) {
     const double square = bend.dot(bend);
     double part = square > 0 ? 1 : 0;
     for (size_t i = 1; i + 1 < values.size() && part > 0; ++i) {
@@ -98,7 +110,22 @@ static TripletD limitBend(const TripletD& bend, std::span<const TripletD> values
         if (isKnown(around))
             part = std::clamp(around.dot(bend) / square, 0., part);
     }
-    return bend * part;
+    return part;
+}
+
+// Of the five elements around the middle one, or up to it where the row ends there. Beyond the ends of a short row it
+// goes on as evenly as it may.
+static double findSmoothnessAround(const RowThroughElement::OfElements<TripletD>& values) {
+    constexpr size_t own = RowThroughElement::reach;
+    const size_t first = !isKnown(values[own + 1]) ? own - 4 : !isKnown(values[own - 1]) ? own : own - 2;
+    RowChanges changes;
+    for (size_t i = 0; i < changes.size(); ++i)
+        changes[i] = values[first + i + 1] - values[first + i];
+    if (!isKnown(changes[0]))
+        changes[0] = changes[1] * 2. - changes[2];
+    if (!isKnown(changes[3]))
+        changes[3] = changes[2] * 2. - changes[1];
+    return std::ranges::all_of(changes, isKnown) ? findSmoothness(changes) : 1;
 }
 
 TripletD RowThroughElement::findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const {
@@ -146,8 +173,12 @@ TripletD RowThroughElement::findChangeOfPart(const OfElements<TripletD>& values,
         if (!hasNext[isBehind] && hasNext[!isBehind])
             changes[isBehind] = findAtEnd(values, isBehind, -changes[!isBehind], kind);
     const double part = double(place) / std::abs(double(sides[place > 0]));
-    const TripletD bend = limitBend(changes[0] + changes[1], std::span(values).subspan(reach - 2, 5));
-    return keepPossible(values[reach], (changes[1] - changes[0]) * (part / 2) + bend * (0.75 * (part * part - 1. / 3)),
+    const TripletD bend = changes[0] + changes[1], line = (changes[1] - changes[0]) * (part / 2);
+    const double bent = findPartOfBend(bend, std::span(values).subspan(reach - 2, 5));
+    // Through an element with a front in it a line would lead beyond what its side has.
+    const double smooth = findSmoothnessAround(values);
+    const TripletD straight = line * smooth + keepWithin(changes[place > 0] * std::abs(part), line) * (1 - smooth);
+    return keepPossible(values[reach], (line + bend * (0.75 * (part * part - 1. / 3))) * bent + straight * (1 - bent),
                         kind);
 }
 

@@ -14,7 +14,7 @@ namespace yol {
 // branch is what passes the cells in it, and not the mean with those below. Within the element the value follows the
 // parabola that meets both sides and has the element's own mean, unless there is a front.
 struct RowThroughElement {
-    static constexpr size_t reach = 4; // in each direction
+    static constexpr size_t reach = 5; // in each direction
     static constexpr int none = -1;
     enum class End : uint8_t { Wall, Joint, Opening };
     template <class T>

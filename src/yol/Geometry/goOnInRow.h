@@ -11,7 +11,7 @@ namespace yol {
 
 // A quantity in the last cells of a row: how it changes from one to the next, the last change first, each on as long a
 // way as the last cell has to the end of the row. Scalars are the first component.
-using RowChanges = std::array<TripletD, 3>;
+using RowChanges = std::array<TripletD, 4>;
 
 // What flows along a row has nothing to do with what passes it, such as a jet along an opening: use(part) sees both by
 // themselves, and a body that is turned has the same flow. part(vector) gives that of each; returns their sum.
@@ -35,19 +35,34 @@ inline TripletD keepPossible(const TripletD& own, const TripletD& change, const 
     return kind.isFlow ? change : TripletD(keepPossible(own[0], change[0], kind), 0, 0);
 }
 
-inline double findSteepest(const RowChanges& changes) {
-    return std::max({changes[0].length(), changes[1].length(), changes[2].length()});
+inline double findSteepest(const RowChanges& changes, size_t first = 0) {
+    double steepest = 0;
+    for (size_t i = first; i < changes.size(); ++i)
+        steepest = std::max(steepest, changes[i].length());
+    return steepest;
 }
 
 inline double findUnevenness(const RowChanges& changes) {
     return (changes[0] - changes[1]).length() + (changes[1] - changes[2]).length();
 }
 
-// 1 where the changes bend evenly, 0 where there is a front among them.
+// 1 where the changes belong to one course, 0 where there is a front among them, such as a shock or the edge of a
+// bubble. In a parabola, a wave or a decay they turn by the same part of each. So the foot of a front is none of these,
+// though a parabola goes through its last cells.
 inline double findSmoothness(const RowChanges& changes) {
-    constexpr double smooth = 0.4, jump = 0.8; // how much the bend changes, beside the steepest part
-    const double steepest = findSteepest(changes), turn = (changes[0] - changes[1] * 2. + changes[2]).length();
-    return steepest > 0 ? std::clamp((jump - turn / steepest) / (jump - smooth), 0., 1.) : 1;
+    constexpr double smooth = 0.4, jump = 0.5;       // of what is left beside the steepest change
+    constexpr double shortest = -0.3, fastest = 0.5; // a wave of 11 cells, and twice as much from cell to cell
+    const auto& [last, before, beforeThat, first] = changes;
+    const TripletD turn = last - before * 2. + beforeThat, turnBefore = before - beforeThat * 2. + first;
+    const double squares = before.dot(before) + beforeThat.dot(beforeThat), steepest = findSteepest(changes),
+                 steepestBefore = findSteepest(changes, 1);
+    if (!(steepestBefore > 0))
+        return steepest > 0 ? 0 : 1;
+    const double part =
+        squares > 0 ? std::clamp((turn.dot(before) + turnBefore.dot(beforeThat)) / squares, shortest, fastest) : 0;
+    const double left = std::max((turn - before * part).length() / steepest,
+                                 (turnBefore - beforeThat * part).length() / std::sqrt(steepest * steepestBefore));
+    return std::clamp((jump - left) / (jump - smooth), 0., 1.);
 }
 
 // How high the front is, if one stands between the last two cells.
@@ -55,19 +70,23 @@ inline double findFrontAtEnd(const RowChanges& changes) {
     return changes[0].length() * (1 - findSmoothness(changes));
 }
 
-// How it changes on to the end. It goes on as a parabola does through three even cells, where the fourth lies near it,
-// too: else there is a front. Behind one that has just ended nothing changes any more.
-inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const QuantityKind& kind) {
-    constexpr double slight = 0.25; // the last change beside the steepest
-    const auto& [change, before, beforeThat] = changes;
-    const TripletD parabola = (change * 5. - before * 2.) / 3.;
+// How it changes on to the end. It goes on as a parabola does through three even cells, where those before lie near it,
+// too: beside a front it stays as it is. `hasNext`: other cells follow. Up to these a flow may well change at once, as
+// it does beside a wall, and where a thin layer has ended nothing changes any more.
+inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const QuantityKind& kind,
+                          bool hasNext = false) {
+    constexpr double ended = 0.25; // the last change beside the steepest
+    const TripletD parabola = (changes[0] * 5. - changes[1] * 2.) / 3.;
     const double steepest = findSteepest(changes);
     const bool isSlight = steepest < own.length() / 6;
-    if (!(steepest > 0) || (kind.isFlow && isSlight))
+    if (!(steepest > 0) || (hasNext && kind.isFlow && isSlight))
         return parabola;
-    TripletD further = parabola * (findSmoothness(changes) * std::min(1., change.length() / steepest / slight));
-    if (kind.isAmount() && !isSlight) { // from nearly nothing to all of it there is a front, however smooth
-        const double most = further.dot(beforeThat) > 0 ? 4 * beforeThat.length() : 0;
+    TripletD further = parabola * findSmoothness(changes);
+    if (hasNext)
+        further = further * std::min(1., changes[0].length() / steepest / ended);
+    if (kind.isAmount() && !isSlight) {
+        // From nearly nothing to all of it there is a front, however smooth.
+        const double most = further.dot(changes[2]) > 0 ? 4 * changes[2].length() : 0;
         if (const double length = further.length(); length > most)
             further = further * (most / length);
     }

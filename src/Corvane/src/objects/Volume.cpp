@@ -15,6 +15,7 @@
 #include "yol/Utilities/stoppableFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
+#include <cfloat>
 #include <ranges>
 
 namespace yol {
@@ -126,8 +127,8 @@ FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre,
     return distances;
 }
 
-// What the user finds in the editor: the method, and what it looks for.
-void explainIfEmpty(GeometricZAQObject& volume, const std::string& option) {
+// What the user finds in the editor: the method, and what it looks for. `range`: of the variable in the timestep shown.
+void explainIfEmpty(GeometricZAQObject& volume, const std::string& option, std::pair<float, float> range) {
     if (volume.hasGeometry() || volume.getAvailableDomainNameList().empty())
         return;
     const std::string mode =
@@ -140,12 +141,10 @@ void explainIfEmpty(GeometricZAQObject& volume, const std::string& option) {
                                     .arg(mode));
     else {
         const std::string name = volume.getValue("Variable");
-        const auto [min, max] = volume.getVariableRangeForType(
-            "Global", name, Variable::getVarType(volume.getValue("Variable Boundary Values")), VarLocation::Vertex);
         volume.setReasonIfEmpty(UserMsg("no element has such values of '%1', which lies between %2 and %3.")
                                     .arg(name)
-                                    .arg(describeValue(name, min))
-                                    .arg(describeValue(name, max)));
+                                    .arg(describeValue(name, range.first))
+                                    .arg(describeValue(name, range.second)));
     }
 }
 
@@ -160,8 +159,9 @@ void buildVolume(GeometricZAQObject& volume) {
         throw data::invalid(UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
     PostExpressionServer::makeNamedVariable(volume.getValue("Variable"));
     Rule rule = makeRule(volume, option);
-    VertexValues variable(volume.getValue("Variable"),
-                          Variable::getVarType(volume.getValue("Variable Boundary Values")));
+    const VarType type = Variable::getVarType(volume.getValue("Variable Boundary Values"));
+    VertexValues variable(volume.getValue("Variable"), type);
+    std::pair range(FLT_MAX, -FLT_MAX);
 
     if (volume.getAvailableDomainNameList().size() > 1) // whose neighbours may be others than before
         volume.deleteAllGeometry();
@@ -195,6 +195,9 @@ void buildVolume(GeometricZAQObject& volume) {
                 if (const auto cycle = findCycle(mesh.getVariable(source.getValue("Variable"))))
                     rule.turn = cycle->length();
             const bool endsInside = rule.isOnlyAcross() && !sides.beyond.empty();
+            if (const Variable* shown = option == "Isovolume" ? mesh.getVariable(volume.getValue("Variable")) : nullptr;
+                shown && isDefined(shown->getMin(type)))
+                range = {std::min(range.first, shown->getMin(type)), std::max(range.second, shown->getMax(type))};
             const FloatYOLVectorConcrete ownValues =
                 option == "Isovolume" ? getOwnValues(mesh, volume.getValue("Variable")) : FloatYOLVectorConcrete();
             std::vector<size_t> firstOfSet = {0};
@@ -210,7 +213,7 @@ void buildVolume(GeometricZAQObject& volume) {
     });
     variable.requireSome();
     openJoints(volume);
-    explainIfEmpty(volume, option);
+    explainIfEmpty(volume, option, range);
 }
 
 } // namespace yol

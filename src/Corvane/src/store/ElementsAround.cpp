@@ -97,7 +97,7 @@ TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, con
     return centre + way * (std::clamp(thin, 0., 1.) * std::clamp(even, 0., 1.));
 }
 
-ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWanted) {
+ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWanted, size_t rows) {
     ScratchList<char> all = makeScratchList(isWanted.size(), char(0));
     for (const ShapeSet* set : mesh.getElementSets())
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
@@ -106,7 +106,7 @@ ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWa
                     for (const int node : set->getVertices(i))
                         std::atomic_ref(all[size_t(node)]).store(1, std::memory_order_relaxed);
         });
-    return all;
+    return rows > 1 ? addNeighbours(mesh, all, rows - 1) : std::move(all);
 }
 
 ElementsAround::ElementsAround(const Geometry& mesh, std::span<const char> isWanted) : all_(mesh) {

@@ -20,8 +20,8 @@ inline TripletD wayToMeanOfNodes(const Shape& element, const TripletYOLVector& v
 // To where the value of an element belongs. From a place nearby nothing is lost to rounding.
 TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from);
 
-// Marks all nodes of the elements that have a marked one.
-ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes);
+// Marks all nodes of the elements that have a marked one, and so for some rows of elements.
+ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes, size_t rows = 1);
 
 // The numbers of the elements that touch each of a few nodes.
 class ElementsAround {

@@ -96,13 +96,6 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Ele
     return isAlone ? std::nullopt : std::optional(row);
 }
 
-static ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes, size_t rows) {
-    ScratchList<char> all = addNeighbours(mesh, nodes);
-    while (--rows > 0)
-        all = addNeighbours(mesh, all);
-    return all;
-}
-
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
                                        const std::vector<Triplet>& ways, const OpenSides& openSides)
     : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()) {

@@ -191,7 +191,12 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
                    rows.findChange(i, value, kind, [&](size_t step, size_t k) { return getValue(tellers[step], k); })
                        .further;
         };
-        const TripletD flow = bringOut(flowKind, [](const Factors& there, size_t k) { return there.getFlow(k); });
+        // What is made of an amount goes no further than that: a crest of the flow may be the end of a bubble.
+        const bool isAmount = rows.hasFront(i, valueAt(own.density, i, 1)[0], [&](size_t step, size_t k) {
+            return valueAt(tellers[step].density, k, 1)[0];
+        });
+        const TripletD flow = bringOut(isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind,
+                                       [](const Factors& there, size_t k) { return there.getFlow(k); });
         TripletD product =
             bringOut(flowKind, [](const Factors& there, size_t k) { return valueAt(there.velocity, k, 3); }) *
             bringOut(densityKind, [](const Factors& there, size_t k) { return valueAt(there.density, k, 1); })[0];

@@ -34,7 +34,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
         if (face.side >= 0)
             for (const int node : nodesOf(numbered[face.element]))
                 isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, addNeighbours(mesh, isWanted)));
+    const ElementsAround around(mesh, addNeighbours(mesh, isWanted, steps - 1));
     const TripletYOLVector& centres = mesh.getElementCenters();
 
     for (const Face& face : faces)

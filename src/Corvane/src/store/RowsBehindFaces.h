@@ -34,8 +34,8 @@ class RowsBehindFaces {
     // `wanted`: of the steps below. Between tetrahedra the further ones take most of the time.
     RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted = steps);
 
-    // The elements that tell how a value changes on the last way, on the same way before it, and before that; none
-    // where nothing does.
+    // The elements that tell how a value changes on the last way, on the same way before it, and so on; none where
+    // nothing does.
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
@@ -43,6 +43,16 @@ class RowsBehindFaces {
         double error = 0; // that this may have; not a number: nobody knows it, as in a mesh one element deep
         double front = 0; // how high one is that stands between the last two elements
     };
+    // Whether an amount, such as the density, differs much in one of the elements that tell. Asks as below.
+    template <class F>
+    bool hasFront(size_t face, double own, F getValue) const {
+        constexpr double considerable = 1. / 3;
+        for (size_t step = 0; step < steps; ++step)
+            for (size_t i = tellers_[step].firsts[face]; i < tellers_[step].firsts[face + 1]; ++i)
+                if (std::abs(getValue(step, i) - own) > considerable * own)
+                    return true;
+        return false;
+    }
     bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
@@ -52,7 +62,9 @@ class RowsBehindFaces {
         const TripletD direction(directions_[face]);
         const TripletD further = splitFlow(direction, kind, [&](auto part) {
             const auto partsOf = [&](const RowChanges& all) {
-                return RowChanges{part(all[0]), part(all[1]), part(all[2])};
+                RowChanges parts;
+                std::ranges::transform(all, parts.begin(), part);
+                return parts;
             };
             const RowChanges ofSpeed = partsOf(changes);
             const TripletD bySpeed = goOnInRow(part(own), ofSpeed, kind);
@@ -86,7 +98,9 @@ class RowsBehindFaces {
             if (firsts[face] < firsts[face + 1] && !std::isnan(changes[step].length()))
                 ++known;
             else
-                changes[step] = step > 0 ? changes[step - 1] : TripletD();
+                changes[step] = step > 2   ? changes[step - 1] * 2. - changes[step - 2]
+                                : step > 0 ? changes[step - 1]
+                                           : TripletD();
         }
         return {changes, known};
     }

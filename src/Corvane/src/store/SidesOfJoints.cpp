@@ -176,8 +176,7 @@ const ElementsAround& SidesOfJoints::findRows(uint32_t mesh) {
     const auto [rows, isNew] = rows_.try_emplace(mesh);
     if (isNew) {
         const std::vector<char> atJoint = JointFaces::markNodes(*meshes_[mesh], faces_->getContacts(mesh));
-        const ScratchList<char> ofFirst = addNeighbours(*meshes_[mesh], atJoint);
-        rows->second = ElementsAround(*meshes_[mesh], addNeighbours(*meshes_[mesh], ofFirst));
+        rows->second = ElementsAround(*meshes_[mesh], addNeighbours(*meshes_[mesh], atJoint, 2));
     }
     return rows->second;
 }

@@ -93,6 +93,51 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
         EXPECT_NEAR(std::abs(evaluate(std::string("areaInt_x(Velocity u)@") + place)), 4, 0.03) << place;
 }
 
+// A bubble, or a shock, runs through two blocks and out of the second one.
+TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
+    constexpr int rows = 6;
+    constexpr double least = 100, most = 1000, area = 4;
+    const auto speedAt = [](double density) { return 2 + density / 500; };
+    run("PLANE:Across\n  Option = YZ Plane\n  X = 6 [m]\nEND\nPLANE:Beside\n  Option = YZ Plane\n  X = 6.1 [m]\nEND\n");
+    for (const double length : {2., 3., 100.})
+        for (double end = rows - 2.25; end < 2 * rows + 3; end += 0.75) {
+            const auto densityIn = [&](double x, double, double) {
+                const double part = std::min(x + 0.5, end) - std::max(x - 0.5, end - length);
+                return most - (most - least) * std::clamp(part, 0., 1.);
+            };
+            Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {rows, 2, 2}, .pressure = densityIn}.makeZones();
+            for (Node& zone : zones)
+                for (Node& part : zone.children) {
+                    if (part.label == "ZoneBC_t")
+                        for (Node& condition : part.children)
+                            if (condition.name.ends_with(" X"))
+                                condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+                    if (part.label != "FlowSolution_t")
+                        continue;
+                    const Reals densities = std::get<Reals>(part.children[1].data);
+                    Reals speeds;
+                    std::ranges::transform(densities, std::back_inserter(speeds), speedAt);
+                    part.children.push_back(array("Density", densities));
+                    part.children.push_back(array("VelocityX", speeds));
+                    for (const char* other : {"VelocityY", "VelocityZ"})
+                        part.children.push_back(array(other, Reals(speeds.size(), 0)));
+                }
+            open({base("Base", 3, zones)});
+            for (const std::string place : {"High X", "Across", "Beside"}) {
+                SCOPED_TRACE(place + ", " + std::to_string(length) + " m up to " + std::to_string(end));
+                for (const char* variable : {"Pressure", "Density"}) {
+                    const double value = evaluate("areaAve(" + std::string(variable) + ")@" + place);
+                    EXPECT_NEAR(value, std::clamp(value, least, most), 0.03 * most) << variable;
+                }
+                if (place != "High X" && length == 3) // which looks like a wave there
+                    continue;
+                const double flow = std::abs(evaluate("massFlow()@" + place)) / area;
+                EXPECT_NEAR(flow, std::clamp(flow, least * speedAt(least), most * speedAt(most)),
+                            0.03 * most * speedAt(most));
+            }
+        }
+}
+
 // A nozzle in two blocks, with a parabola over its height. The rows of cells lean against the joint.
 TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
     constexpr int joint = 4; // so many rows lie before it

@@ -227,3 +227,13 @@ TEST_F(BesideOthers, FunctionsTellWhichDomainsLackAVariable) {
         EXPECT_EQ(warnings, told) << expression;
     }
 }
+
+TEST_F(BesideOthers, AnEmptyVolumeTellsTheRangeOfTheTimestepShown) {
+    loadBox("box", {2, 2, 2}, 100);
+    goTo(1, "box");
+    warnings.clear();
+    run("VOLUME: High\n  Option = Isovolume\n  Variable = Pressure\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = 1000\nEND\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(warnings[0].find("lies between 175 [Pa] and 475 [Pa]") != std::string::npos) << warnings[0];
+}
