@@ -10,8 +10,11 @@ class DIUntoldBoundaries {
   public:
     virtual ~DIUntoldBoundaries() = default;
 
-    // Those that have a name in the file, and no type.
+    // Those that have a name in the file, and no type. Careless converters call all of them walls, which tells no more.
     virtual const std::set<std::string>& getUntoldBoundaries() const = 0;
+    virtual bool areAllCalledWalls() const = 0;
+    // Of these, walls as long as no timestep shows that something flows there: not all of a large run were looked at.
+    virtual std::set<std::string>& getShutBoundaries() = 0;
     // Who has found out what one of them is tells it here, for all who ask the results; "" when that stays open.
     virtual void tellBoundaryType(const std::string& boundary, const std::string& type) = 0;
 };

@@ -150,6 +150,7 @@ class JointSides {
                     open_.push_back({z, p});
                     donors_[open_.back()] = donor->second;
                     countAlongAxesOf(zones[donor->second], zones[z].patches[p]);
+                    countElementsAs(zones[donor->second], zones[z], zones[z].patches[p]);
                 }
     }
 
@@ -175,6 +176,21 @@ class JointSides {
         for (int& axis : patch.transform)
             if (std::abs(axis) > donor.flatAxis + 1)
                 axis -= axis > 0 ? 1 : -1;
+    }
+
+    // Where several sections there count alike, its own joint with this zone tells which one is meant.
+    static void countElementsAs(const CgnsZone& donor, const CgnsZone& zone, Patch& patch) {
+        if (donor.isStructured || patch.donorLocation == "Vertex" || patch.donorPoints.empty())
+            return;
+        for (const Patch& back : donor.patches)
+            if (std::vector<int> numbers = patch.donorPoints;
+                back.donorZone == zone.node->name && !back.isAtVertices() &&
+                donor.separateNumbers(numbers, patch.donorLocation, back.name) &&
+                std::ranges::min(numbers) == std::ranges::min(back.points)) {
+                patch.donorPoints = std::move(numbers);
+                return;
+            }
+        donor.separateNumbers(patch.donorPoints, patch.donorLocation, patch.name);
     }
 
     bool isOtherSide(Side one, Side other) {

@@ -141,10 +141,12 @@ class ElementPatches {
         const std::vector<int> parents = section.readParents(file_), positions = section.readPositionsInParents(file_);
         for (size_t i = 0; i < elements.size() && !parents.empty(); ++i) {
             const size_t side = elements[i] + (parents[elements[i]] > 0 ? 0 : section.count());
-            for (const CgnsSection& cells : zone_.sections)
-                if (const size_t cell = size_t(parents[side]) - size_t(cells.first);
-                    cells.holds(parents[side]) && cgnsShape::dimension(cells.shapeOf(cell)) == zone_.dimension)
+            for (const CgnsSection& cells : zone_.sections) {
+                const int parent = parents[side] + cells.shift;
+                if (const size_t cell = size_t(parent) - size_t(cells.first);
+                    cells.holds(parent) && cgnsShape::dimension(cells.shapeOf(cell)) == zone_.dimension)
                     addFacesOfCell(patch, cells, cell, positions.empty() ? 0 : positions[side]);
+            }
         }
     }
 

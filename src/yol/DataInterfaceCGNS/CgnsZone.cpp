@@ -449,27 +449,26 @@ void CgnsZone::separateNumbers() {
     std::ranges::sort(sections, {}, &CgnsSection::first);
 }
 
-// Finds the elements that a patch names by the numbers of the file. False where several sections may be meant: none has
-// its name, and more than one has all these numbers.
-bool CgnsZone::separateNumbers(Patch& patch) const {
-    const auto [least, most] = std::ranges::minmax(patch.points);
+bool CgnsZone::separateNumbers(std::vector<int>& numbers, const std::string& location,
+                               const std::string& section) const {
+    const auto [least, most] = std::ranges::minmax(numbers);
     std::vector<const CgnsSection*> meant;
     bool areUnique = true;
-    for (const CgnsSection& section : sections) {
-        const int low = least + section.shift, high = most + section.shift;
-        if (!section.hasDimension(patch.location == "CellCenter" ? dimension : dimension - 1))
+    for (const CgnsSection& each : sections) {
+        const int low = least + each.shift, high = most + each.shift;
+        if (!each.hasDimension(location == "CellCenter" ? dimension : dimension - 1))
             continue;
-        areUnique &= section.shift == 0 || section.first > high || section.last < low;
-        if (section.holds(low) && section.holds(high))
-            meant.push_back(&section);
+        areUnique &= each.shift == 0 || each.first > high || each.last < low;
+        if (each.holds(low) && each.holds(high))
+            meant.push_back(&each);
     }
     if (areUnique)
         return true;
-    if (const auto named = std::ranges::find(meant, patch.name, &CgnsSection::name); named != meant.end())
+    if (const auto named = std::ranges::find(meant, section, &CgnsSection::name); named != meant.end())
         meant = {*named};
     if (meant.size() != 1)
         return false;
-    for (int& number : patch.points)
+    for (int& number : numbers)
         number += meant[0]->shift;
     return true;
 }
@@ -516,7 +515,7 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
     if (isStructured)
         return true;
     if (!patch.isAtVertices())
-        return separateNumbers(patch);
+        return separateNumbers(patch.points, patch.location, patch.name);
     if (std::ranges::max(patch.points) > vertices())
         patch.location = patch.donorLocation = "FaceCenter";
     // Writers forget to say that they mean elements; and where sections have the faces, these are more exact.
@@ -526,7 +525,7 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
                (section.name == patch.name || (patch.isRange && patch.range() == range));
     });
     if (meant == sections.end())
-        return patch.isAtVertices() || separateNumbers(patch);
+        return patch.isAtVertices() || separateNumbers(patch.points, patch.location, patch.name);
     takeFacesBetween(file, *this, *meant, patch);
     return true;
 }

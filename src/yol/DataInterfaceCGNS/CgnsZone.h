@@ -112,6 +112,9 @@ struct CgnsZone {
     int64_t cells() const { return int64_t(cellSize[0]) * cellSize[1] * cellSize[2]; }
     int64_t meshVertices() const { return vertices() * (isLayer() ? 2 : 1); }
     std::vector<int> withoutFlatAxis(std::vector<int> indices) const;
+    // Turns the numbers that the file has for elements into those here. False where it means several sections: none has
+    // this name, and more than one has all these numbers.
+    bool separateNumbers(std::vector<int>& numbers, const std::string& location, const std::string& section) const;
     std::vector<int> readRind(const CgnsFile&, const CgnsNode& parent) const; // planes at both ends of each axis
     // The number, from 0, of what stands at an index, from 1, in a structured zone.
     int vertexAt(const Size& index) const { return numberAt(index, vertexSize); }
@@ -153,7 +156,6 @@ struct CgnsZone {
     bool hasSharedNumbers() const { // in the file: several sections count their elements alike
         return std::ranges::any_of(sections, [](const CgnsSection& section) { return section.shift != 0; });
     }
-    bool separateNumbers(Patch&) const;
     bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);
     bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;

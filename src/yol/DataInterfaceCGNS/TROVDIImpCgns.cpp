@@ -264,7 +264,17 @@ static bool isNamed(const CgnsZone::Patch& patch) {
     return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
 }
 
+// Joints and the faces that are left have no conditions.
+static bool callsAllWalls(const std::vector<CgnsZone>& zones) {
+    return std::ranges::all_of(zones, [](const CgnsZone& zone) {
+        return std::ranges::all_of(zone.patches, [](const CgnsZone::Patch& patch) {
+            return !patch.donorZone.empty() || patch.name.empty() || patch.isWall();
+        });
+    });
+}
+
 void TROVDIImpCgns::describeBoundaries() {
+    areAllCalledWalls_ = callsAllWalls(contents_.zones);
     // A condition may go on through several zones, if it is the same in all; a joint is one side of two.
     std::map<std::string, const CgnsZone::Patch*> firstOfName;
     std::set<std::string> ambiguous;
@@ -289,7 +299,7 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.solverName = patch.name;
             boundary.type = patch.type;
             boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
-            if (patch.type.empty() && isNamed(patch))
+            if (isNamed(patch) && (patch.type.empty() || areAllCalledWalls_))
                 untold_.insert(path);
             if (const std::optional<size_t> donor = donorOf(zone, patch))
                 boundary.domainsBeyond = {domainPaths_[*donor]};
@@ -371,6 +381,9 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
 }
 
 std::optional<float> TROVDIImpCgns::readGivenTemperature(const std::string& boundary) const {
+    const auto known = boundaries_.find(boundary);
+    if (known == boundaries_.end() || known->second.type != "WALL")
+        return std::nullopt;
     std::set<float> given;
     const auto take = [&](const CgnsZone& zone, const CgnsNode& condition) {
         for (const CgnsNode* set : condition.all("BCDataSet_t"))
@@ -382,7 +395,7 @@ std::optional<float> TROVDIImpCgns::readGivenTemperature(const std::string& boun
     for (size_t z = 0; z < contents_.zones.size(); ++z)
         for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p)
             if (const CgnsZone::Patch& patch = contents_.zones[z].patches[p];
-                patch.isWall() && patch.node && patchPaths_[z][p] == boundary)
+                patch.node && patchPaths_[z][p] == boundary)
                 take(contents_.zones[z], *patch.node);
     return given.size() == 1 ? std::optional(*given.begin()) : std::nullopt;
 }

@@ -51,6 +51,8 @@ class TROVDIImpCgns : public TROVDIImp,
         return boundaryGeometries_;
     }
     const std::set<std::string>& getUntoldBoundaries() const override { return untold_; }
+    bool areAllCalledWalls() const override { return areAllCalledWalls_; }
+    std::set<std::string>& getShutBoundaries() override { return shut_; }
     void tellBoundaryType(const std::string& boundary, const std::string& type) override {
         boundaries_.at(boundary).type = type;
         untold_.erase(boundary);
@@ -159,7 +161,8 @@ class TROVDIImpCgns : public TROVDIImp,
     std::map<std::string, trovdi::DIDomainInfo> domains_;
     std::map<std::string, trovdi::DIBoundaryInfo> boundaries_;
     std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries_;
-    std::set<std::string> untold_; // boundaries of whose type nobody knows
+    std::set<std::string> untold_, shut_; // boundaries of whose type nobody knows, or not for all times
+    bool areAllCalledWalls_ = false;
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
     std::map<std::string, trovdi::DICompositeInfo> composites_;
     std::map<std::string, trovdi::DIResultsSurfaceInfo> surfaces_;

@@ -9,6 +9,7 @@
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
@@ -221,6 +222,12 @@ void RegionUtilities::createRegionZAQObjects(TROVDIImp& results, const std::set<
     creator.createSurfaces();
     creator.createParticleClouds();
     creator.createParticleTracks();
+}
+
+void RegionUtilities::updateBoundaryTypes(TROVDIImp& results, const std::set<std::string>& loadedDomains) {
+    for (const std::string& path : openUntoldBoundaries(results, loadedDomains))
+        if (ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(path))
+            boundary->setValue("Boundary Type", "");
 }
 
 } // namespace yol

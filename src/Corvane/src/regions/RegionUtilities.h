@@ -28,6 +28,8 @@ class RegionUtilities {
                                        const std::map<std::string, trovdi::DIDomainInfo>& infos);
     // Objects for the boundaries, subdomains and parts of the mesh that lie in loaded domains.
     static void createRegionZAQObjects(TROVDIImp& results, const std::set<std::string>& loadedDomains);
+    // To be called when another timestep is shown, which may tell more of boundaries without a type.
+    static void updateBoundaryTypes(TROVDIImp& results, const std::set<std::string>& loadedDomains);
 
     // Tells the boundaries of a case which ones lie opposite, and how they are periodic.
     static void setPeriodicBoundaries(TROVDIImp& results);

@@ -204,13 +204,13 @@ static std::unique_ptr<Variable> makeList(const Variable& values, VarLocation fr
 // A domain knows nothing of the shape of its boundaries, and between the middle of an element and its faces a formula
 // changes otherwise than the variables that it is made of.
 static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, FrozenCopies::Values& values) {
+    const std::string results = FrozenCopies::numberResults(mesh.getName());
     for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(mesh.getName()))
         for (const VarLocation location : {VarLocation::Vertex, VarLocation::Face}) {
             const Variable* const there = boundary->getVariable(name, false, location);
             if (there && there->getSize(VarType::Current, location) > 0)
                 values[nameValuesOn(*boundary, location)] = {makeList(*there, location, VarLocation::Vertex),
-                                                             MeshNumbering::of(mesh),
-                                                             FrozenCopies::numberResults(mesh.getName())};
+                                                             MeshNumbering::of(mesh), results};
         }
 }
 

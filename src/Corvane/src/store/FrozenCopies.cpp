@@ -6,6 +6,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/EncodingUtilities.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -212,20 +213,43 @@ MeshNumbering FrozenCopies::getNumbering(const std::string& key, const std::stri
     return find(key, domain)->second.numbering;
 }
 
-std::string FrozenCopies::numberResults(const std::string& domain) {
+static std::string findResultsFile(const std::string& domain) {
     const TROVDIImp* const results = OpenCases::getDI(domain, "");
-    const std::string file = results ? OpenCases::getFileForCase(results->getCaseName()) : "";
-    if (file.empty())
-        return "";
+    return results ? OpenCases::getFileForCase(results->getCaseName()) : "";
+}
+
+static std::string numberPath(const std::string& file) {
     KeyMaker key;
     key.add(std::filesystem::absolute(file).lexically_normal().string());
     return key.getKey();
 }
 
+// By parts from all over the file: another run has other numbers everywhere, and a large file isn't read as a whole.
+static std::string numberContents(const std::string& file) {
+    constexpr std::streamoff parts = 64;
+    std::ifstream stream = openInput(file);
+    stream.seekg(0, std::ios::end);
+    const std::streamoff size = stream.tellg();
+    std::string part(4096, '\0');
+    KeyMaker key;
+    key.add(std::to_string(size));
+    for (std::streamoff i = 0; i < parts && stream; ++i) {
+        stream.seekg(std::max<std::streamoff>(size - std::streamoff(part.size()), 0) / (parts - 1) * i);
+        stream.read(part.data(), std::min(size, std::streamoff(part.size())));
+        key.add(part);
+    }
+    return key.getKey();
+}
+
+std::string FrozenCopies::numberResults(const std::string& domain) {
+    const std::string file = findResultsFile(domain);
+    return file.empty() ? "" : numberPath(file) + "." + numberContents(file);
+}
+
 bool FrozenCopies::isOfOtherResults(const std::string& key, const std::string& domain) {
     const Values::value_type* const found = find(key, domain);
-    const std::string then = found ? found->second.results : "", now = then.empty() ? "" : numberResults(domain);
-    return !now.empty() && now != then;
+    const std::string then = found ? found->second.results : "", file = then.empty() ? "" : findResultsFile(domain);
+    return !file.empty() && !then.starts_with(numberPath(file)) && !then.ends_with("." + numberContents(file));
 }
 
 bool FrozenCopies::hasOwnInCopies(const std::string& key) {

@@ -18,7 +18,7 @@ class FrozenCopies {
     struct Part {
         std::shared_ptr<const Variable> values;
         MeshNumbering numbering; // of the mesh that they were taken on
-        std::string results{};   // a number of their file; empty: not known, as of what older states hold
+        std::string results{};   // numbers of their file; empty: not known, as of what older states hold
     };
     using Values = std::map<std::string, Part>; // by the path of the domain
 
@@ -31,7 +31,8 @@ class FrozenCopies {
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
     static MeshNumbering getNumbering(const std::string& key, const std::string& domain);
-    // Whether they come from another file than the one whose results the domain shows.
+    // Whether they come from another file than the one whose results the domain shows. One that has moved, or that its
+    // solver has written on, is the same.
     static bool isOfOtherResults(const std::string& key, const std::string& domain);
     static std::string numberResults(const std::string& domain); // of the file
     static bool hasOwnInCopies(const std::string& key);          // for moved copies of domains

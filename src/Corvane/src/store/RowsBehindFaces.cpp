@@ -27,7 +27,7 @@ RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYO
     return areas;
 }
 
-RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces) {
+RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted) {
     const NumberedElements numbered(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());
     for (const Face& face : faces)
@@ -62,7 +62,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
                     const auto part = float(onWay / (centres[last.number] - centres[next.number]).length());
                     block[k].push(std::array{last.number, next.number}, std::array{part, -part});
                     last = std::exchange(next, findNextInRow(next, around));
-                } else if (isInRow || side < 0) {
+                } else if (isInRow || side < 0 || k >= wanted) {
                     block[k].push({}, {});
                 } else {
                     const std::vector<float> weights =

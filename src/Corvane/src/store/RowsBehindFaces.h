@@ -30,11 +30,12 @@ class RowsBehindFaces {
         int side = -1;    // of the element; -1: its value stays as it is
         Triplet way;      // from the middle of the element to where the value belongs
     };
-    RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces);
+    static constexpr size_t steps = std::tuple_size_v<RowChanges>;
+    // `wanted`: of the steps below. Between tetrahedra the further ones take most of the time.
+    RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted = steps);
 
     // The elements that tell how a value changes on the last way, on the same way before it, and before that; none
     // where nothing does.
-    static constexpr size_t steps = std::tuple_size_v<RowChanges>;
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/RowsBehindFaces.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/WaysOutOfFlow.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -13,32 +14,32 @@
 #include "yol/Error/warn.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointNumbers.h"
-#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
-
-#include <cfloat>
-#include <mutex>
 
 namespace yol {
 
 namespace {
 
-const std::string velocity = "Velocity";
+// As each zone sees it: before a wall that turns with the zone the flow turns aside there. Where zones touch that move
+// differently, it goes on as somebody at rest sees it.
+const std::string velocity = "Velocity", velocityAtRest = "Velocity in Stn Frame";
 
 // One variable in the elements of a mesh at a timestep.
 class Field {
   public:
     Field(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep)
-        : name_(name), mesh_(mesh), other_(StationaryFrame::findOtherVelocity(name, mesh.getName())),
-          variable_(readInElements(other_.empty() ? name : other_, mesh, results, timestep)), elements_(mesh) {
+        : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
+        if (told_.empty())
+            told_ = name;
+        variable_ = readInElements(told_, mesh, results, timestep, name == velocity ? &atVertices_ : nullptr);
         if (variable_)
             values_.emplace(*variable_, mesh);
     }
 
     bool isKnown() const { return variable_ != nullptr; }
-    // Scalars along x. Not a number where there is none.
-    std::vector<TripletD> at(const std::vector<uint32_t>& elements) const {
+    // Scalars along x. Not a number where there is none. `name`: that of the field, or of the other velocity.
+    std::vector<TripletD> at(const std::vector<uint32_t>& elements, const std::string& name) const {
         std::vector<float> found;
         std::vector<Triplet> places;
         for (const uint32_t element : elements) {
@@ -47,18 +48,24 @@ class Field {
             found.insert(found.end(), {value[0], value[1], value[2]});
             places.push_back(mesh_.getElementCenters()[element]);
         }
-        if (!other_.empty())
-            StationaryFrame::takeFromOther(name_, mesh_.getName(), places.data(), found);
+        if (name != told_)
+            StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
         std::vector<TripletD> values;
         for (size_t i = 0; i < elements.size(); ++i)
             values.push_back(valueAt(found, i, 3));
         return values;
     }
+    // The velocity that the zone sees, x y z. Empty when the file has it in the elements, or the other one.
+    std::span<const float> getAtVertices() const {
+        const bool areKnown = told_ == velocity && !atVertices_.undefined && atVertices_.components == 3 &&
+                              atVertices_.values.size() == mesh_.getVertices().size() * 3;
+        return areKnown ? std::span<const float>(atVertices_.values) : std::span<const float>();
+    }
 
   private:
-    std::string name_;
     const DomainGeometry& mesh_;
-    std::string other_; // the velocity in the frame in which the results tell it
+    std::string told_; // which of the two velocities the results have, or the variable itself
+    trovdi::DIFieldData atVertices_;
     std::unique_ptr<Variable> variable_;
     std::optional<ElementValues> values_;
     NumberedElements elements_;
@@ -76,7 +83,7 @@ class Part {
   public:
     Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
          const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends) {
+        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1) {
         for (const Face& face : faces_)
             elements_.push_back(face.element);
         const std::vector<int>& tellers = rows_.getTellers()[0].elements;
@@ -90,8 +97,8 @@ class Part {
     struct Values { // of each face: in the cell behind it, and as they go on from the cells to the face
         std::vector<TripletD> inCells, onFaces;
     };
-    Values find(const Field& field) const {
-        const std::vector<TripletD> values = field.at(elements_);
+    Values find(const Field& field, const std::string& name) const {
+        const std::vector<TripletD> values = field.at(elements_, name);
         const auto& [firsts, elements, weights] = rows_.getTellers()[0];
         Values found;
         for (size_t i = 0; i < faces_.size(); ++i) {
@@ -129,6 +136,7 @@ class Passage {
         whole_ += inCell.dot(inCell) * size;
     }
     bool isKnown() const { return whole_ > 0; }
+    double getFlow() const { return flow_; }
     bool isOpen() const {
         constexpr double rounding = 1e-10, goesOn = 0.5, considerable = 0.02, oneWay = 0.8;
         return before_ > rounding * whole_ && both_ > goesOn * before_ &&
@@ -186,38 +194,12 @@ class Meeting {
     double jump_ = 0, change_ = 0, turn_ = 0, size_ = 0;
 };
 
-constexpr double nextTo = 0.5; // of a face's width: no further apart are zones between which streamlines go on
-
-// A way from a face straight out of the flow, to where it meets the flow again.
-struct WayOut {
-    TripletD from, direction;
-    double area; // of the face
-    size_t mesh;
-    uint32_t element;
-    double length = DBL_MAX;
-    size_t endMesh = 0;
-    uint32_t endElement = 0;
-    bool entersFlow = false;
-};
-
-// How far it is to a face that lies before all others found so far.
-std::optional<double> findLengthTo(const FacePolygon& face, const TripletD& areaVector, const WayOut& way,
-                                   double shortest) {
-    const double across = way.direction.dot(areaVector);
-    const double length = across == 0 ? DBL_MAX : (face.mean() - way.from).dot(areaVector) / across;
-    if (!(length > shortest && length < way.length))
-        return std::nullopt;
-    const TripletD place = way.from + way.direction * length;
-    for (size_t k = 0; k < face.size(); ++k)
-        if ((face[(k + 1) % face.size()] - face[k]).cross(place - face[k]).dot(areaVector) < 0)
-            return std::nullopt;
-    return length;
-}
-
 class UntoldBoundaries {
   public:
-    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, TROVDIImp& results, const std::set<std::string>& domains);
+    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
+                     const std::set<std::string>& domains);
     void settle();
+    Names findOpen(int timestep);
 
   private:
     struct Place { // of a face
@@ -227,23 +209,37 @@ class UntoldBoundaries {
         std::string path, name;
         std::vector<Place> faces{};
         bool isKnown = false, isOpen = false;
+        double flow = 0; // outwards, in the end
     };
-    enum class Behind { other, body, nextZone };
+    enum class Behind { other, body, fan, nextZone };
+    struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
+        double before, behind;
+    };
 
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
-    void addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages);
+    std::set<int> chooseTimesteps() const;
+    void settleCalledWalls();
+    bool mayMeshMove() const;
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
     std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
     Behind lookBehind(const Boundary& boundary);
-    double findSpeedFarFrom(const WayOut& way);
+    bool leadThroughMovingBody(const std::vector<WayOut>& ways);
+    bool isFlowFarFrom(const std::vector<WayOut>& ways);
+    bool dragsAlong(const std::vector<WayOut>& ways);
+    Pressures findPressures(const std::vector<WayOut>& ways);
+    // Not a number where there is none.
+    TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
+    double findSpeed(size_t mesh, uint32_t element, const TripletD& direction);
+    TripletD findValueFarFrom(const WayOut& way, const std::string& name);
     const Field* getField(const std::string& name, size_t mesh); // null where it has none
     const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
 
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
+    const bool isAlone_; // the domain
     std::vector<const DomainGeometry*> meshes_;
     std::vector<Boundary> boundaries_;
     std::vector<Part> parts_;
@@ -253,11 +249,11 @@ class UntoldBoundaries {
     std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
 };
 
-UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, TROVDIImp& results,
-                                   const std::set<std::string>& domains)
-    : untold_(untold), results_(results) {
+UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
+                                   TROVDIImp& results, const std::set<std::string>& domains)
+    : untold_(untold), results_(results), isAlone_(domains.size() == 1) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
-    for (const std::string& path : untold.getUntoldBoundaries()) {
+    for (const std::string& path : boundaries) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
             for (const int faceSet : faceSets)
                 if (domains.contains(domain))
@@ -273,13 +269,20 @@ UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, TROVDIImp
 }
 
 void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
+    constexpr double enough = 4000;
     const NumberedElements elements(mesh);
     std::vector<Face> faces;
     std::vector<RowsBehindFaces::Face> ends;
     for (const auto& [faceSet, boundary] : boundaryOfSet) {
         if (mesh.getDIFaceSetVec().at(size_t(faceSet) - 1).kind == trovdi::DIFaceSet::hasInnerFaces)
             continue; // no thin wall, but a plane that the solver only watches
+        // Joints are found face by face, but where no other domain is some from all over the boundary tell enough.
+        const double share = isAlone_ ? enough / mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count : 1;
+        uint32_t number = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
+            if (double(number++ * goldenRatio) > share * UINT32_MAX)
+                return;
             const uint32_t element = elements.numberOf(face.element);
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
@@ -298,20 +301,15 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
 }
 
-void UntoldBoundaries::addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages) {
-    const DomainGeometry& mesh = part.getMesh();
-    if (includes(static_cast<VarLocation>(results_.getVariableLocationFlags(velocity)), VarLocation::Element) ||
-        !StationaryFrame::findOtherVelocity(velocity, mesh.getName()).empty())
+static void addNodes(const Part& part, std::span<const float> atVertices, std::vector<PassageAtNodes>& passages) {
+    if (atVertices.empty())
         return;
-    const trovdi::DIFieldData read = results_.readVertexVariable(velocity, mesh.getName(), timestep);
-    if (read.undefined || read.components != 3 || read.values.size() != mesh.getVertices().size() * 3)
-        return;
-    const NumberedElements elements(mesh);
+    const NumberedElements elements(part.getMesh());
     for (const Face& face : part.getFaces()) {
         const Shape element = elements[face.element];
         std::vector<TripletD> velocities;
         for (const LocalNode node : element.getFace(face.side))
-            velocities.push_back(valueAt(read.values, size_t(element.getVertex(node)), 3));
+            velocities.push_back(valueAt(atVertices, size_t(element.getVertex(node)), 3));
         passages[face.boundary].add(face.area.length(), face.area / face.area.length(), velocities);
     }
 }
@@ -320,11 +318,14 @@ void UntoldBoundaries::findPassages(int timestep) {
     std::vector<Passage> passages(boundaries_.size());
     std::vector<PassageAtNodes> atNodes(boundaries_.size());
     for (const Part& part : parts_) {
-        const Field field(velocity, part.getMesh(), results_, timestep);
-        if (!field.isKnown())
+        std::optional<Field> earlier;
+        const Field* const field = timestep == results_.getTimestepOfFinalState()
+                                       ? getField(velocity, part.getNumber())
+                                       : &earlier.emplace(velocity, part.getMesh(), results_, timestep);
+        if (!field || !field->isKnown())
             continue;
-        addNodes(part, timestep, atNodes);
-        const Part::Values values = part.find(field);
+        addNodes(part, field->getAtVertices(), atNodes);
+        const Part::Values values = part.find(*field, velocity);
         for (size_t i = 0; i < part.getFaces().size(); ++i)
             passages[part.getFaces()[i].boundary].add(part.getFaces()[i].area, values.inCells[i], values.onFaces[i]);
     }
@@ -334,13 +335,15 @@ void UntoldBoundaries::findPassages(int timestep) {
         areOwn |= passages[b].isKnown() && atNodes[b].isStill();
     for (size_t b = 0; b < boundaries_.size(); ++b) {
         boundaries_[b].isKnown |= passages[b].isKnown();
+        boundaries_[b].flow = passages[b].getFlow();
         boundaries_[b].isOpen |= (areOwn && atNodes[b].isOpen()) || (!atNodes[b].isStill() && passages[b].isOpen());
     }
 }
 
 const Field* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
+    const std::string& read = name == velocityAtRest ? velocity : name;
     const auto [field, isNew] =
-        fields_.try_emplace({name, mesh}, name, *meshes_[mesh], results_, results_.getTimestepOfFinalState());
+        fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, results_.getTimestepOfFinalState());
     return field->second.isKnown() ? &field->second : nullptr;
 }
 
@@ -348,7 +351,7 @@ const std::optional<Part::Values>& UntoldBoundaries::getValues(const std::string
     const auto [values, isNew] = values_.try_emplace({name, part});
     if (isNew)
         if (const Field* field = getField(name, parts_[part].getNumber()))
-            values->second = parts_[part].find(*field);
+            values->second = parts_[part].find(*field, name);
     return values->second;
 }
 
@@ -389,7 +392,7 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     if (!hasPartners(boundary))
         return false;
     const bool mayBeWall = !boundary.isOpen && !trovdi::namesNoWall(boundary.name);
-    for (const std::string& name : {velocity, std::string("Pressure"), std::string("Temperature")}) {
+    for (const std::string& name : {velocityAtRest, std::string("Pressure"), std::string("Temperature")}) {
         Meeting meeting;
         for (const auto& [part, face] : boundary.faces) {
             const std::optional<Place>& other = partners_[part][face];
@@ -399,7 +402,7 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
             if (own && beyond)
                 meeting.add(parts_[part].getFaces()[face].area.length(), {own->inCells[face], own->onFaces[face]},
                             {beyond->inCells[other->face], beyond->onFaces[other->face]});
-            else if (name == velocity || own || beyond)
+            else if (name == velocityAtRest || own || beyond)
                 return false; // a solid
         }
         if (meeting.jumps() || (mayBeWall && meeting.turns()))
@@ -411,7 +414,6 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
 // From some of its faces.
 std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) const {
     constexpr size_t samples = 32;
-    constexpr double rounding = 1e-4;
     std::vector<WayOut> ways;
     for (size_t i = 0; i < boundary.faces.size(); i += boundary.faces.size() / samples + 1) {
         const auto& [part, number] = boundary.faces[i];
@@ -419,45 +421,21 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
         const double area = face.area.length();
         ways.push_back({face.middle, face.area / area, area, parts_[part].getNumber(), face.element});
     }
-    std::mutex mutex;
-    for (size_t m = 0; m < meshes_.size(); ++m) {
-        const DomainGeometry& mesh = *meshes_[m];
-        const NumberedElements elements(mesh);
-        for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
-            const std::vector<WayOut> before = ways;
-            parallelFor(size_t(set.count), 1 << 10, [&](size_t begin, size_t end) {
-                std::vector<WayOut> own = before;
-                for (size_t i = begin; i < end; ++i) {
-                    const auto [element, side] = mesh.getFace(set, i);
-                    if (!element)
-                        continue;
-                    const FacePolygon face(element.getFace(side), element.getVertices(), mesh.getVertices().data());
-                    const TripletD areaVector = face.areaVector();
-                    for (WayOut& way : own) {
-                        // The faces of two zones that slide along each other may overlap a little.
-                        const double shortest = (way.mesh == m ? rounding : -nextTo) * std::sqrt(way.area);
-                        const std::optional<double> length = findLengthTo(face, areaVector, way, shortest);
-                        if (!length)
-                            continue;
-                        way.length = *length;
-                        way.endMesh = m;
-                        way.endElement = elements.numberOf(element);
-                        way.entersFlow =
-                            way.direction.dot(TripletD(element.getAreaVectorForFace(side, mesh.getVertices()))) < 0;
-                    }
-                }
-                const std::lock_guard guard(mutex);
-                for (size_t w = 0; w < ways.size(); ++w)
-                    if (own[w].length < ways[w].length)
-                        ways[w] = own[w];
-            });
-        }
-    }
+    findEnds(ways, meshes_);
     return ways;
 }
 
-// The mean of the fluid's velocity along the way, in the half of the mesh that is further away.
-double UntoldBoundaries::findSpeedFarFrom(const WayOut& way) {
+TripletD UntoldBoundaries::findValue(const std::string& name, size_t mesh, uint32_t element) {
+    const Field* const field = getField(name, mesh);
+    return field ? field->at({element}, name)[0] : TripletD(std::numeric_limits<double>::quiet_NaN());
+}
+
+double UntoldBoundaries::findSpeed(size_t mesh, uint32_t element, const TripletD& direction) {
+    return findValue(velocityAtRest, mesh, element).dot(direction);
+}
+
+// The mean in the half of the mesh that is further away.
+TripletD UntoldBoundaries::findValueFarFrom(const WayOut& way, const std::string& name) {
     const TripletYOLVector& centres = meshes_[way.mesh]->getElementCenters();
     const auto distanceOf = [&](size_t element) {
         return centres[element].isUndefined() ? 0 : (TripletD(centres[element]) - way.from).length();
@@ -469,66 +447,191 @@ double UntoldBoundaries::findSpeedFarFrom(const WayOut& way) {
     for (size_t i = 0; i < centres.size(); ++i)
         if (distanceOf(i) > furthest / 2)
             far.push_back(uint32_t(i));
-    double sum = 0;
+    TripletD sum;
     size_t known = 0;
-    for (const TripletD& value : getField(velocity, way.mesh)->at(far))
+    const Field* const field = getField(name, way.mesh);
+    for (const TripletD& value : field ? field->at(far, name) : std::vector<TripletD>())
         if (!std::isnan(value.length())) {
-            sum += value.dot(way.direction);
+            sum += value;
             ++known;
         }
-    return known > 0 ? sum / double(known) : 0;
+    return known > 0 ? sum / double(known) : TripletD();
+}
+
+// From the middle of each way to the flanks of the body that it leads through.
+static std::vector<WayOut> findWaysToFlanks(const std::vector<WayOut>& ways) {
+    std::vector<WayOut> toFlanks;
+    for (const WayOut& way : ways) {
+        TripletD across =
+            way.direction.cross(std::abs(way.direction.x()) < 0.7 ? TripletD(1, 0, 0) : TripletD(0, 1, 0));
+        across.normalize();
+        const TripletD other = way.direction.cross(across);
+        for (const TripletD& direction : {across, -across, other, -other})
+            toFlanks.push_back({way.from + way.direction * (way.length / 2), direction, 0, way.mesh, way.element});
+    }
+    return toFlanks;
+}
+
+// Whether the flanks of a body drag the fluid along as fast as its ends push it. The casing of a fan stands still.
+bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
+    constexpr double dragged = 0.25; // the first cells beside a wall are slower than that
+    std::vector<WayOut> toFlanks = findWaysToFlanks(ways);
+    findEnds(toFlanks, meshes_);
+    const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
+    double ofEnds = 0, ofFlanks = 0;
+    for (size_t i = 0; i < toFlanks.size(); ++i) {
+        const WayOut &way = ways[i / 4], &toFlank = toFlanks[i];
+        if (!toFlank.entersFlow)
+            continue;
+        const double there = findSpeed(toFlank.endMesh, toFlank.endElement, way.direction),
+                     speed = findSpeed(way.mesh, way.element, way.direction), far = velocityFarAway.dot(way.direction);
+        if (std::isnan(there))
+            continue;
+        ofEnds += std::abs(speed - far);
+        ofFlanks += speed > far ? there - far : far - there;
+    }
+    return ofFlanks > dragged * ofEnds;
+}
+
+UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<WayOut>& ways) {
+    const std::string name = "Pressure";
+    const double farAway = findValueFarFrom(ways[0], name).x();
+    double before = 0, behind = 0, dynamic = 0;
+    for (const WayOut& way : ways) {
+        const double speed = findSpeed(way.mesh, way.element, way.direction),
+                     own = findValue(name, way.mesh, way.element).x() - farAway,
+                     other = findValue(name, way.endMesh, way.endElement).x() - farAway;
+        before += (speed < 0 ? own : other) * way.area;
+        behind += (speed < 0 ? other : own) * way.area;
+        dynamic += findValue("Density", way.mesh, way.element).x() * speed * speed / 2 * way.area;
+    }
+    return {before / dynamic, behind / dynamic};
+}
+
+// As around a radiator in the wind.
+bool UntoldBoundaries::isFlowFarFrom(const std::vector<WayOut>& ways) {
+    constexpr double atRest = 0.5;
+    const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
+    double speeds = 0, farAway = 0;
+    for (const WayOut& way : ways) {
+        speeds += std::abs(findSpeed(way.mesh, way.element, way.direction)) * way.area;
+        farAway += std::abs(velocityFarAway.dot(way.direction)) * way.area;
+    }
+    return farAway >= atRest * speeds;
+}
+
+// A body dams up the fluid before it, also where this slips along its flanks, as in coarse meshes. A fan draws it in
+// from its rest, which takes a suction as high as the dynamic pressure.
+bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
+    constexpr double dammedUp = 0.3, rounding = 0.2;
+    const auto [before, behind] = findPressures(ways);
+    if (std::abs(behind + 1) < rounding)
+        return false;
+    return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways);
 }
 
 // A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
-// something else there: no flow, or that of another passage. Through a radiator that is cut out of the mesh as much
-// flows, too, but in a fluid that moves far away from it as well.
+// something else there: no flow, or that of another passage. As much flows through a fan that is cut out of the mesh,
+// too, which doesn't move itself.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
-    constexpr double alike = 0.5, atRest = 0.5;
+    constexpr double alike = 0.5;
     double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
-    const WayOut* fastest = nullptr;
-    double most = 0;
-    const std::vector<WayOut> ways = findWaysOut(boundary);
-    for (const WayOut& way : ways) {
-        const Field *const before = getField(velocity, way.mesh), *const after = way.entersFlow
-                                                                                     ? getField(velocity, way.endMesh)
-                                                                                     : nullptr;
-        const double speed = before ? before->at({way.element})[0].dot(way.direction) : 0,
+    std::vector<WayOut> through;
+    for (const WayOut& way : findWaysOut(boundary)) {
+        const double speed = findSpeed(way.mesh, way.element, way.direction),
                      flow = std::isnan(speed) ? 0 : std::abs(speed) * way.area;
         whole += flow;
-        if (flow == 0 || !after)
+        const double after = flow > 0 && way.entersFlow ? findSpeed(way.endMesh, way.endElement, way.direction)
+                                                        : std::numeric_limits<double>::quiet_NaN();
+        if (std::isnan(after))
             continue;
-        if (way.endMesh != way.mesh && way.length < nextTo * std::sqrt(way.area)) {
+        if (way.endsInNextZone()) {
             inNextZone += flow;
             continue;
         }
         behind += flow;
-        if (std::abs(speed) > most) {
-            most = std::abs(speed);
-            fastest = &way;
-        }
-        difference += std::abs(speed - after->at({way.endElement})[0].dot(way.direction)) * way.area;
+        difference += std::abs(speed - after) * way.area;
+        through.push_back(way);
     }
     if (inNextZone > nearlyAll * whole)
         return Behind::nextZone;
     const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
-    return goesOn && fastest && std::abs(findSpeedFarFrom(*fastest)) < atRest * most ? Behind::body : Behind::other;
+    if (!goesOn || through.empty() || isFlowFarFrom(through))
+        return Behind::other;
+    return leadThroughMovingBody(through) ? Behind::body : Behind::fan;
+}
+
+// A valve may be shut in the end, and a nozzle be open for a moment: all timesteps, or as many as are soon read.
+std::set<int> UntoldBoundaries::chooseTimesteps() const {
+    constexpr size_t least = 4, soonRead = 5'000'000; // elements
+    size_t elements = 1;
+    for (const Part& part : parts_)
+        elements += part.getMesh().getElementCenters().size();
+    std::vector<int> timesteps;
+    for (const auto& [timestep, info] : results_.getTransientInfoMap())
+        timesteps.push_back(timestep);
+    const size_t looks = std::min(std::max(least, soonRead / elements), timesteps.size());
+    std::set<int> chosen;
+    for (size_t i = 1; i <= looks; ++i)
+        chosen.insert(timesteps[timesteps.size() * i / looks - 1]);
+    return chosen;
+}
+
+static std::string list(const Names& names) {
+    return "'" + StringUtilities::vectorToString(names, "', '") + "'";
+}
+
+// Those are openings through which as much flows in as out: a piston only pushes, and a stirrer takes the fluid along.
+void UntoldBoundaries::settleCalledWalls() {
+    Names names;
+    std::set<const Boundary*> passed;
+    double flow = 0, amount = 0;
+    for (const Boundary& boundary : boundaries_)
+        if (boundary.isOpen && !hasPartners(boundary) && lookBehind(boundary) != Behind::body) {
+            names.push_back(boundary.name);
+            passed.insert(&boundary);
+            flow += boundary.flow;
+            amount += std::abs(boundary.flow);
+        }
+    const bool goesThrough = std::abs(flow) < amount / 2;
+    for (const Boundary& boundary : boundaries_) {
+        const bool isOpening = goesThrough && passed.contains(&boundary) && trovdi::namesOpening(boundary.name);
+        untold_.tellBoundaryType(boundary.path, isOpening ? "" : "WALL");
+    }
+    if (goesThrough)
+        warn(UserMsg("The results call every boundary a wall, but the flow leads through %1. Those that are named as "
+                     "openings count as such; nothing passes the others. Give openings their type in the file.")
+                 .arg(list(names)));
+}
+
+// As before a piston. A single instant of a run doesn't tell.
+bool UntoldBoundaries::mayMeshMove() const {
+    const bool isLoneInstant = !results_.isTransientCase() && results_.getSetting("Run Type") == "Transient";
+    return isLoneInstant || std::ranges::any_of(meshes_, [&](const DomainGeometry* mesh) {
+               return results_.hasMovingVertices(mesh->getName());
+           });
+}
+
+Names UntoldBoundaries::findOpen(int timestep) {
+    findPassages(timestep);
+    Names open;
+    for (const Boundary& boundary : boundaries_)
+        if (boundary.isOpen)
+            open.push_back(boundary.path);
+    return open;
 }
 
 void UntoldBoundaries::settle() {
     if (parts_.empty())
         return;
-    // A valve may be shut in the end.
-    std::vector<int> timesteps;
-    for (const auto& [timestep, info] : results_.getTransientInfoMap())
-        timesteps.push_back(timestep);
-    constexpr size_t looks = 4;
-    std::set<int> looked;
-    for (size_t i = 1; i <= looks && !timesteps.empty(); ++i)
-        looked.insert(timesteps[(timesteps.size() * i + looks - 1) / looks - 1]);
+    const std::set<int> looked = chooseTimesteps();
     for (const int timestep : looked)
         findPassages(timestep);
     findPartners();
-    Names moving, openings, apart;
+    if (untold_.areAllCalledWalls())
+        return settleCalledWalls();
+    const bool mayWallsMove = mayMeshMove();
+    Names moving, openings, apart, named;
     for (const Boundary& boundary : boundaries_) {
         if (!boundary.isKnown)
             continue;
@@ -540,21 +643,31 @@ void UntoldBoundaries::settle() {
             type = boundary.isOpen ? "" : "SYMMETRY";
         } else if (!boundary.isOpen) {
             type = trovdi::namesNoWall(name) || trovdi::namesOpening(name) ? "" : "WALL";
+            if (type == "WALL" && looked.size() < results_.getTransientInfoMap().size())
+                untold_.getShutBoundaries().insert(boundary.path);
+        } else if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
+            type = "WALL";
+            named.push_back(name);
         } else if (!trovdi::namesOpening(name) && !hasPartners(boundary)) {
             const Behind behind = lookBehind(boundary);
             type = behind == Behind::body && !trovdi::namesNoWall(name) ? "WALL" : "";
             if (behind == Behind::nextZone)
                 apart.push_back(name);
-            else if (!trovdi::namesNoWall(name))
-                (behind == Behind::body ? moving : openings).push_back(name);
+            else if (type == "WALL")
+                moving.push_back(name);
+            else if (!trovdi::namesNoWall(name) && (behind == Behind::fan || mayWallsMove))
+                openings.push_back(name);
         }
         untold_.tellBoundaryType(boundary.path, type);
     }
-    const auto list = [](const Names& names) { return "'" + StringUtilities::vectorToString(names, "', '") + "'"; };
     if (!moving.empty())
         warn(UserMsg("The results don't tell the type of %1. The flow leads there and goes on behind the same body, so "
                      "this counts as a wall that moves, and nothing passes it. Give openings a type in the file.")
                  .arg(list(moving)));
+    if (!named.empty())
+        warn(UserMsg("The results don't tell the type of %1. The flow leads there, but by its name this counts as a "
+                     "wall, and nothing passes it. Give openings a type in the file.")
+                 .arg(list(named)));
     if (!openings.empty())
         warn(UserMsg("The results don't tell the type of %1. The flow leads there, so this counts as an opening. Give "
                      "walls a type in the file.")
@@ -570,7 +683,27 @@ void UntoldBoundaries::settle() {
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
     if (untold && !untold->getUntoldBoundaries().empty())
-        UntoldBoundaries(*untold, results, domains).settle();
+        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains).settle();
+}
+
+Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
+    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
+    if (!untold || untold->getShutBoundaries().empty())
+        return {};
+    std::set<std::string>& shut = untold->getShutBoundaries();
+    const Names open = UntoldBoundaries(*untold, shut, results, domains).findOpen(results.getCurrentTimestep());
+    Names names;
+    for (const std::string& path : open) {
+        untold->tellBoundaryType(path, "");
+        shut.erase(path);
+        names.push_back(StringUtilities::pathBaseName(path));
+    }
+    if (!names.empty())
+        warn(UserMsg(
+                 "The results don't tell the type of %1. So far this counted as a wall. Now the flow leads there, so "
+                 "it counts as an opening at all timesteps.")
+                 .arg(list(names)));
+    return open;
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include <set>
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -11,7 +12,8 @@ class TROVDIImp;
 // and everybody reads it from the results, as if the file had told it:
 //
 //     it turns aside before the faces, at all timesteps         a wall; a plane of symmetry by its name
-//     it leads into them, and goes on behind the same body      a wall that moves, as a train in the air at rest
+//     it leads into them, goes on behind the same body, and     a wall that moves, as a train in the air at rest
+//     the flanks of this drag it along
 //     the faces are those of another domain, too, and its       a joint
 //     values go on there
 //
@@ -20,5 +22,9 @@ class TROVDIImp;
 // All else stays untold, and lets pass what the cells have: inlets, outlets, walls that air is blown through, fans
 // between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
+
+// In a large run only some timesteps tell it. Where the one that is shown now has a flow through such a wall, this is
+// an opening from now on. Gives the paths of those.
+std::vector<std::string> openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
 
 } // namespace yol

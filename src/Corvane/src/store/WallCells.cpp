@@ -20,39 +20,24 @@ namespace {
 
 enum Content : char { nothing, none, something };
 
-// What solvers write where a wall's quantity has no value: 0, what rounding leaves of it, or -1.
-class NoValue {
-  public:
-    NoValue(const DomainGeometry& mesh, const ElementValues& values) {
-        constexpr float rounding = 1e-9f;
-        std::vector<char> areOutside(mesh.getElementVolumes().size());
-        const NumberedElements numbered(mesh);
-        for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
-            forFaces(mesh, {set}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-                areOutside[numbered.numberOf(face.element)] = 1;
-            });
-        float largest = 0;
-        auto isOutside = areOutside.begin();
-        for (const ShapeSet* set : mesh.getElementSets())
-            for (size_t i = 0; i < set->size(); ++i, ++isOutside)
-                if (const Shape element = (*set)[i]; values.has(element)) {
-                    largest = std::max(largest, values[element].length());
-                    isMarked_ |= !*isOutside && isMark(values[element]);
-                }
-        least_ = rounding * largest;
-    }
-    bool is(const Triplet& value) const { return value.length() <= least_ || (isMarked_ && isMark(value)); }
-
-    static bool isMark(const Triplet& value) { return value == Triplet(-1, 0, 0) || value == Triplet(-1, -1, -1); }
-
-  private:
-    float least_ = 0;
-    bool isMarked_ = false; // in a cell that lies at no boundary
-};
+NoValue findNoValue(const DomainGeometry& mesh, const std::string& variable, const ElementValues& values) {
+    std::vector<char> areOutside(mesh.getElementVolumes().size());
+    const NumberedElements numbered(mesh);
+    for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
+        forFaces(mesh, {set}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            areOutside[numbered.numberOf(face.element)] = 1;
+        });
+    NoValue noValue(variable);
+    auto isOutside = areOutside.begin();
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i, ++isOutside)
+            if (const Shape element = (*set)[i]; values.has(element))
+                noValue.add(values[element], !*isOutside);
+    return noValue;
+}
 
 // Of each element.
-std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValues& values) {
-    const NoValue noValue(mesh, values);
+std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValues& values, const NoValue& noValue) {
     std::vector<Content> contents;
     for (const ShapeSet* set : mesh.getElementSets()) {
         const size_t first = contents.size();
@@ -107,9 +92,12 @@ bool fillsDomain(const DomainGeometry& mesh, const ElementValues& values, TROVDI
     return count > atWalls;
 }
 
-// It spreads from a wall into the fluid, and may be seen at the first timestep, or be made there.
-bool isAmountInFluid(const Variable& variable) {
-    return findQuantityKind(variable.getName(), variable.isVector()).isAmount();
+// It spreads from a wall into the fluid, and may be seen at the first timestep, or be made there. So does the velocity
+// beside a lid that has just begun to move.
+bool isOfFluid(const Variable& variable) {
+    const std::string& name = variable.getName();
+    const bool isVelocity = name.compare(name.rfind('.') + 1, 8, "Velocity") == 0;
+    return isVelocity || findQuantityKind(name, variable.isVector()).isAmount();
 }
 
 Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents, bool isNamed) {
@@ -145,29 +133,35 @@ SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const Variable& 
 
 } // namespace
 
+NoValue::NoValue(const std::string& variable) : isTemperature_(variable.find("emperature") != std::string::npos) {}
+
+void NoValue::add(const Triplet& value, bool isInside) {
+    constexpr float rounding = 1e-9f;
+    least_ = std::max(least_, rounding * value.length());
+    isMarked_ |= isInside && isMark(value);
+}
+
 std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results) {
     if (!isCgns(results) || variable.getElementSetNames().empty())
         return std::nullopt; // others have values on the faces
     const ElementValues values(variable, mesh);
     const bool isNamed = isOfWholeCell(variable.getName());
-    if (!isNamed && (isAmountInFluid(variable) || fillsDomain(mesh, values, results)))
+    if (!isNamed && (isOfFluid(variable) || fillsDomain(mesh, values, results)))
         return std::nullopt;
-    const std::vector<Content> contents = findContents(mesh, values);
+    const NoValue noValue = findNoValue(mesh, variable.getName(), values);
+    const std::vector<Content> contents = findContents(mesh, values, noValue);
     const FloatYOLVector& volumes = mesh.getElementVolumes();
     const NumberedElements numbered(mesh);
-    // 0 K tells that the solver had no temperature for a wall.
-    const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
-    const auto hasOwn = [&](Content content) { return content == something || (content == none && !isTemperature); };
     enum Place : char { inside, atBareWall, atWall };
     std::vector<Place> places(contents.size());
-    WallCells cells;
+    WallCells cells(noValue);
     const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
         const uint32_t element = numbered.numberOf(face.element);
         const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
         places[element] = isBare ? std::max(places[element], atBareWall) : atWall;
-        if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
+        const Triplet value = contents[element] == nothing ? Triplet::undefined() : noValue.read(values[face.element]);
+        if (value.isUndefined() || !(area.length() > 0) || !(volumes[element] > 0))
             return;
-        const Triplet value = contents[element] == something ? values[face.element] : Triplet();
         cells.isOnWall_.resize(mesh.getVertices().size());
         for (const int node : nodes) {
             cells.isOnWall_[size_t(node)] = true;
@@ -253,9 +247,9 @@ void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, Sh
     });
 }
 
-std::optional<std::vector<int>> findWallsWithValues(const DomainGeometry& mesh, const ScalarVariable& variable,
-                                                    TROVDIImp& results) {
-    if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isAmountInFluid(variable)))
+std::optional<WallNodes> WallNodes::find(const DomainGeometry& mesh, const ScalarVariable& variable,
+                                         TROVDIImp& results) {
+    if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isOfFluid(variable)))
         return std::nullopt;
     const FloatYOLVector& values = variable.getFloatValues();
     const auto hasValue = [&](int node) {
@@ -263,27 +257,30 @@ std::optional<std::vector<int>> findWallsWithValues(const DomainGeometry& mesh, 
         return isDefined(value) && tellsSomething({value, 0, 0});
     };
     std::vector<char> areOnWalls(values.size());
-    std::vector<int> walls;
+    WallNodes nodes{{}, NoValue(variable.getName())};
     forFaceSets(mesh, results, [&](int faceSet, const std::string& type) {
         size_t count = 0, all = 0;
         if (mayBeWall(type))
-            forFaces(mesh, {faceSet}, [&](const auto&, const std::vector<int>& nodes) {
-                for (const int node : nodes)
+            forFaces(mesh, {faceSet}, [&](const auto&, const std::vector<int>& corners) {
+                for (const int node : corners)
                     areOnWalls[size_t(node)] = 1;
-                count += std::ranges::all_of(nodes, hasValue);
+                count += std::ranges::all_of(corners, hasValue);
                 ++all;
             });
         if (2 * count > all)
-            walls.push_back(faceSet);
+            nodes.walls.push_back(faceSet);
     });
     bool hasInside = false;
-    for (size_t node = 0; node < values.size(); ++node)
-        if (!areOnWalls[node]) {
-            if (hasValue(int(node)))
-                return std::nullopt;
-            hasInside = true;
-        }
-    return hasInside ? walls : std::vector<int>();
+    for (size_t node = 0; node < values.size(); ++node) {
+        if (!areOnWalls[node] && hasValue(int(node)))
+            return std::nullopt;
+        hasInside |= !areOnWalls[node];
+        if (isDefined(values[node]))
+            nodes.noValue.add({values[node], 0, 0}, !areOnWalls[node]);
+    }
+    if (!hasInside)
+        nodes.walls.clear();
+    return nodes;
 }
 
 } // namespace yol

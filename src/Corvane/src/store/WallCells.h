@@ -12,6 +12,23 @@ class ScalarVariable;
 class TROVDIImp;
 class Variable;
 
+// What solvers write where a wall's quantity has no value: 0, what rounding leaves of it, or -1.
+class NoValue {
+  public:
+    explicit NoValue(const std::string& variable);
+    void add(const Triplet& value, bool isInside); // all that the domain has; -1 counts if it stands inside, too
+    bool is(const Triplet& value) const { return value.length() <= least_ || (isMarked_ && isMark(value)); }
+    // As that of a wall. 0 K tells that the solver had no temperature for it; other quantities are 0 where it has none.
+    Triplet read(const Triplet& value) const {
+        return !is(value) ? value : isTemperature_ ? Triplet::undefined() : Triplet();
+    }
+    static bool isMark(const Triplet& value) { return value == Triplet(-1, 0, 0) || value == Triplet(-1, -1, -1); }
+
+  private:
+    float least_ = 0;
+    bool isMarked_ = false, isTemperature_;
+};
+
 // Solvers write what belongs to a wall, such as its heat flux, into the cells behind its faces, and 0 into all others.
 // A node on a wall has the mean of the former alone, whichever others touch it. So it does at an edge with a wall that
 // has none, as an insulated one or one without friction.
@@ -27,6 +44,7 @@ class WallCells {
     // variable that fills the domain looks the same.
     bool areCertain() const { return areCertain_; }
     const std::vector<int>& getWalls() const { return walls_; } // face sets that have values
+    const NoValue& getNoValue() const { return noValue_; }
     // Whether cells at a wall tell what it has there.
     bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
     // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
@@ -34,6 +52,8 @@ class WallCells {
     void correct(const DomainGeometry& mesh, const Variable& variable, SharedArray<WeightedMean>& means);
 
   private:
+    explicit WallCells(const NoValue& noValue) : noValue_(noValue) {}
+
     struct Corner { // of a wall's face
         uint32_t node, element;
         Triplet value, area; // of the element and of the face
@@ -46,14 +66,21 @@ class WallCells {
     static bool isBareBeside(const Corner& corner, std::span<const Corner> ofNode);
     void leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround);
 
+    NoValue noValue_;
     std::vector<int> walls_;
     std::vector<bool> isOnWall_; // each node; empty for none
     std::vector<Corner> corners_;
     bool areCertain_ = false;
 };
 
-// The same for a scalar at the vertices: the face sets where it has values. Nothing when it belongs to no walls.
-std::optional<std::vector<int>> findWallsWithValues(const DomainGeometry& mesh, const ScalarVariable& variable,
-                                                    TROVDIImp& results);
+// The same for a scalar at the vertices.
+struct WallNodes {
+    std::vector<int> walls; // face sets that have values
+    NoValue noValue;
+
+    // None when it belongs to no walls.
+    static std::optional<WallNodes> find(const DomainGeometry& mesh, const ScalarVariable& variable,
+                                         TROVDIImp& results);
+};
 
 } // namespace yol

@@ -28,14 +28,20 @@ static trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, cons
 }
 
 std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results,
-                                         int timestep) {
+                                         int timestep, trovdi::DIFieldData* atVertices) {
     if (!results.hasVariable(name, mesh.getName()))
         return nullptr;
     try {
         const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(name));
-        trovdi::DISetValues read = includes(locations, VarLocation::Element)
-                                       ? results.readElementVariable(name, mesh.getName(), timestep)
-                                       : findMeans(results.readVertexVariable(name, mesh.getName(), timestep), mesh);
+        trovdi::DISetValues read;
+        if (includes(locations, VarLocation::Element)) {
+            read = results.readElementVariable(name, mesh.getName(), timestep);
+        } else {
+            trovdi::DIFieldData vertices = results.readVertexVariable(name, mesh.getName(), timestep);
+            read = findMeans(vertices, mesh);
+            if (atVertices)
+                *atVertices = std::move(vertices);
+        }
         std::unique_ptr<Variable> variable;
         if (read.components == 3)
             variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);

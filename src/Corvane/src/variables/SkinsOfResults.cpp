@@ -9,6 +9,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -18,7 +19,6 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
-#include <array>
 #include <map>
 
 namespace yol {
@@ -302,17 +302,16 @@ bool liesInWall(const GroundBelow& ground) {
     return ground.onWalls > 0.9 * ground.whole;
 }
 
-// Openings of which the file has no velocity.
-bool namesOpening(const Geometry& surface) {
-    const std::string name = StringUtilities::toLowerCase(StringUtilities::pathBaseName(surface.getName()));
-    return std::ranges::any_of(std::array{"inlet", "outlet", "inflow", "outflow", "opening"},
-                               [&](const char* word) { return name.find(word) != std::string::npos; });
+// Of which the file has no velocity. A car's exhaust is one, too, but for its friction.
+bool isNamedOpening(ResultsSurfaceGeometry& surface) {
+    return trovdi::namesOpening(StringUtilities::pathBaseName(surface.getName())) && !isRubbed(surface);
 }
 
 // All of the case that may be parts of bodies.
 std::vector<ResultsSurfaceGeometry*> getSkinsOfCase(const Geometry& one) {
     std::vector<ResultsSurfaceGeometry*> skins = getSurfacesOfCase(one);
-    std::erase_if(skins, [](ResultsSurfaceGeometry* surface) { return namesOpening(*surface) || isCrossed(*surface); });
+    std::erase_if(skins,
+                  [](ResultsSurfaceGeometry* surface) { return isNamedOpening(*surface) || isCrossed(*surface); });
     return skins;
 }
 

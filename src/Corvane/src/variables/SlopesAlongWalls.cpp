@@ -41,12 +41,13 @@ TripletD fitSlope(const WallFace& face, const std::vector<Sample>& samples) {
 
 class FacesOfWalls {
   public:
-    FacesOfWalls(const GradientSource& source, const std::vector<int>& walls) : source_(source) {
+    FacesOfWalls(const GradientSource& source, const WallNodes& wall) : source_(source), noValue_(wall.noValue) {
         const TripletYOLVector& vertices = source.mesh->getVertices();
         const auto read = source.inElements ? std::optional(source.readElements()) : std::nullopt;
-        forFaces(*source.mesh, walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        forFaces(*source.mesh, wall.walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
-            WallFace added{polygon.centreOfArea(), polygon.areaVector(), read ? (*read)(face.element) : 0, nodes};
+            WallFace added{polygon.centreOfArea(), polygon.areaVector(), read ? toValue((*read)(face.element)) : 0,
+                           nodes};
             for (const int node : nodes)
                 added.value += read ? 0 : valueAt(node) / double(nodes.size());
             if (added.area.length() > 0 && isDefined(float(added.value)))
@@ -80,10 +81,11 @@ class FacesOfWalls {
     }
 
   private:
-    double valueAt(int node) const {
-        const float value = source_.scalar->getFloatValues()[size_t(node)];
+    double toValue(float inFile) const { // not a number where it means none
+        const float value = isDefined(inFile) ? noValue_.read({inFile, 0, 0})[0] : inFile;
         return isDefined(value) ? double(value) : std::numeric_limits<double>::quiet_NaN();
     }
+    double valueAt(int node) const { return toValue(source_.scalar->getFloatValues()[size_t(node)]); }
     std::vector<Sample> findCorners(const WallFace& face) const {
         std::vector<Sample> corners;
         for (const int node : face.nodes)
@@ -110,6 +112,7 @@ class FacesOfWalls {
     }
 
     const GradientSource& source_;
+    const NoValue noValue_;
     std::vector<WallFace> faces_;
     std::vector<std::pair<int, uint32_t>> corners_; // nodes and faces, in order
 };
@@ -117,29 +120,25 @@ class FacesOfWalls {
 } // namespace
 
 std::vector<TripletYOLVector> findSlopesAlongWalls(const GradientTask& task) {
-    std::vector<std::vector<int>> walls(task.meshes.size());
+    std::vector<std::optional<WallNodes>> walls(task.meshes.size());
     for (size_t i = 0; i < walls.size(); ++i) {
         const GradientSource* const source = task.sources[i].get();
         if (!source || !source->hasValues)
             continue;
-        if (source->inElements) {
-            const std::optional<WallCells> cells = WallCells::find(*source->mesh, *source->inElements, task.results);
-            if (!cells)
-                return {};
-            if (cells->areCertain())
-                walls[i] = cells->getWalls();
-        } else if (auto found = findWallsWithValues(*source->mesh, *source->scalar, task.results))
-            walls[i] = std::move(*found);
-        else
+        if (!source->inElements)
+            walls[i] = WallNodes::find(*source->mesh, *source->scalar, task.results);
+        else if (const auto cells = WallCells::find(*source->mesh, *source->inElements, task.results))
+            walls[i] = {cells->areCertain() ? cells->getWalls() : std::vector<int>(), cells->getNoValue()};
+        if (!walls[i])
             return {};
     }
-    if (std::ranges::all_of(walls, &std::vector<int>::empty))
+    if (std::ranges::all_of(walls, [](const auto& wall) { return !wall || wall->walls.empty(); }))
         return {};
     std::vector<TripletYOLVector> slopes(walls.size());
     for (size_t i = 0; i < walls.size(); ++i)
         if (const GradientSource* const source = task.sources[i].get())
-            slopes[i] = source->hasValues ? FacesOfWalls(*source, walls[i]).findSlopes()
-                                          : TripletYOLVector(source->mesh->getVertices().size(), Triplet::undefined());
+            slopes[i] = walls[i] ? FacesOfWalls(*source, *walls[i]).findSlopes()
+                                 : TripletYOLVector(source->mesh->getVertices().size(), Triplet::undefined());
     return slopes;
 }
 

@@ -51,12 +51,12 @@ inline Node solution(const std::string& name, Nodes fields) {
     return {name, "FlowSolution_t", {}, std::move(fields)};
 }
 // The vertices of a block of cubes of 1 m^3, line by line.
-inline Nodes lattice(int ni, int nj, int nk, int firstX = 0) {
+inline Nodes lattice(int ni, int nj, int nk, int firstX = 0, int firstZ = 0) {
     Reals x, y, z;
     for (int v = 0; v < ni * nj * nk; ++v) {
         x.push_back(firstX + v % ni);
         y.push_back(v / ni % nj);
-        z.push_back(v / ni / nj);
+        z.push_back(firstZ + v / ni / nj);
     }
     return {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)};
 }

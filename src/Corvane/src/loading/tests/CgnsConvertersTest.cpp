@@ -195,6 +195,31 @@ TEST_F(CgnsWriters, CountTheElementsOfEachSectionFromOne) {
         << allWarnings();
 }
 
+// Cubes in two zones of 2 x 2. One of them lists the joint, by faces; a face of the other one's floor is told by the
+// cell above it.
+TEST_F(CgnsWriters, CountTheElementsBehindOthersFromOne) {
+    const Node joint{"End",
+                     "GridConnectivity_t",
+                     "Second",
+                     {location("FaceCenter"),
+                      {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                      {"PointList", "IndexArray_t", Ints{1, 2}},
+                      {"PointListDonor", "IndexArray_t", Ints{1, 2}}}};
+    const Node floor = section("Floor", quad4, {1, 1},
+                               {array("ParentElements", Longs{4, 0}), array("ParentElementsPosition", Longs{1, 0})});
+    open({base("Base", 3,
+               {with(zone("First", {18, 4, 0}, lattice(3, 3, 2)), {hexahedra(3, 3, 2),
+                                                                   faces("End", 1, {3, 6, 15, 12, 6, 9, 18, 15}),
+                                                                   {"Joints", "ZoneGridConnectivity_t", {}, {joint}}}),
+                with(zone("Second", {18, 4, 0}, lattice(3, 3, 2, 2)),
+                     {floor, faces("Start", 1, {1, 10, 13, 4, 4, 13, 16, 7}), hexahedra(3, 3, 2)})})});
+    EXPECT_EQ(allWarnings(), "");
+    EXPECT_EQ(GeometricZAQObject::find("Start")->getValue("Boundary Type"), "INTERFACE");
+    EXPECT_NEAR(calculate("area", "Start"), 2, 1e-5);
+    EXPECT_NEAR(calculate("area", "Floor"), 1, 1e-5);
+    EXPECT_NEAR(calculate("areaAve", "Floor"), 3.5, 1e-5);
+}
+
 TEST_F(CgnsWriters, ListTheCornersOfHexahedraLineByLine) {
     Node cells = hexahedra(4, 3, 3);
     for (Node& part : cells.children)

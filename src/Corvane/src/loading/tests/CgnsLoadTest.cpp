@@ -150,6 +150,11 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
                 std::erase_if(part.children, [](const Node& field) {
                     return !hasTotals && field.name.ends_with("PressureStagnation");
                 });
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                for (Node& end : part.children)
+                    if (end.label == "BC_t")
+                        end.data = "BCFarfield";
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     };

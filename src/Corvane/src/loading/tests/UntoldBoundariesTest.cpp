@@ -1,6 +1,7 @@
 // Boundaries of which the file doesn't tell the type are what the flow shows them to be.
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
+#include "Corvane/src/store/OpenCases.h"
 
 #include <array>
 #include <functional>
@@ -16,10 +17,10 @@ constexpr int cellsX = 4, cellsY = 3, cellsZ = 3;
 
 // Cells of 1 m.
 Node flowIn(const char* name, int firstX, const Velocity& velocity, const Law& pressure, const Law& temperature,
-            const Nodes& named) {
+            const Nodes& named, int firstZ = 0) {
     std::map<std::string, Reals> values;
     for (int i = 0; i < cellsX * cellsY * cellsZ; ++i) {
-        const double x = firstX + i % cellsX + 0.5, z = i / (cellsX * cellsY) + 0.5;
+        const double x = firstX + i % cellsX + 0.5, z = firstZ + i / (cellsX * cellsY) + 0.5;
         const auto [u, v, w] = velocity(x, z);
         for (const auto& [variable, value] : {std::pair("Pressure", pressure(x)),
                                               {"Temperature", temperature(x)},
@@ -33,7 +34,7 @@ Node flowIn(const char* name, int firstX, const Velocity& velocity, const Law& p
     for (const auto& [variable, numbers] : values)
         fields.push_back(array(variable, numbers));
     return with(zone(name, {cellsX + 1, cellsY + 1, cellsZ + 1, cellsX, cellsY, cellsZ, 0, 0, 0},
-                     lattice(cellsX + 1, cellsY + 1, cellsZ + 1, firstX)),
+                     lattice(cellsX + 1, cellsY + 1, cellsZ + 1, firstX, firstZ)),
                 {solution("Flow", fields), conditions(named)});
 }
 
@@ -64,7 +65,8 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
         const char* name;
         Velocity velocity;
         const char* type;
-        double flow; // into the duct, through the floor
+        double flow;     // into the duct, through the floor
+        double time = 0; // of a run in which walls may move
     };
     for (const Kind& kind : std::initializer_list<Kind>{{"flow along it", "Part 7",
                                                          [](double, double) {
@@ -81,31 +83,61 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                                              return std::array{3., 0., 0.01};
                                                          },
                                                          "", 0.24},
+                                                        {"blown through at an instant", "Part 7",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.01};
+                                                         },
+                                                         "", 0.24, 2},
                                                         {"slow inlet", "Part 7",
                                                          [](double, double) {
                                                              return std::array{0., 0., 1e-4};
                                                          },
                                                          "", 0.0024},
+                                                        {"slips along a curve", "Wall out",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.1};
+                                                         },
+                                                         "WALL", 0},
+                                                        {"periodic side", "Rotor Per1",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.01};
+                                                         },
+                                                         "", 0.24},
                                                         {"shut", "Inlet 7",
                                                          [](double, double) {
                                                              return std::array{3., 0., 0.};
                                                          },
                                                          "", 0},
+                                                        {"flow along it", "Inlet Wall",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.};
+                                                         },
+                                                         "WALL", 0},
                                                         {"plane of symmetry", "Symm",
                                                          [](double x, double z) {
                                                              return std::array{x, 0., -z};
                                                          },
                                                          "SYMMETRY", 0}}) {
         SCOPED_TRACE(kind.what);
+        Node floor = untold(kind.name, {1, 1, 1, cellsX + 1, cellsY + 1, 1});
+        floor.children.push_back({"Given",
+                                  "BCDataSet_t",
+                                  "UserDefined",
+                                  {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{340})}}}});
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-                    flowIn("Duct", 0, kind.velocity, always, always,
-                           {untold(kind.name, {1, 1, 1, cellsX + 1, cellsY + 1, 1})})})});
+                    {"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{kind.time})}},
+                    flowIn("Duct", 0, kind.velocity, always, always, {floor})})});
         EXPECT_EQ(typeOf(kind.name), kind.type);
         EXPECT_NEAR(calculate("massFlow", kind.name), kind.flow, 1e-6);
+        const auto& boundary = *GeometricZAQObject::find(kind.name);
+        EXPECT_EQ(
+            OpenCases::getDI(boundary.getDomainNameList()[0], "")->getSetting("Temperature at " + boundary.getPath()),
+            std::string(kind.type) == "WALL" ? "340" : "");
         EXPECT_NEAR(calculate("force_z", kind.name), -5 * 12, 1e-2);
-        const bool isInDoubt = kind.flow != 0;
-        EXPECT_EQ(allWarnings().find("'Part 7'") != std::string::npos, isInDoubt) << allWarnings();
+        const std::string name = kind.name;
+        const bool isInDoubt = name == "Wall out" || kind.time != 0;
+        EXPECT_EQ(allWarnings().find("'" + name + "'") != std::string::npos, isInDoubt) << allWarnings();
     }
 }
 
@@ -133,7 +165,7 @@ TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
                                       untold("Ceiling", {1, 1, cellsZ + 1, cellsX + 1, cellsY + 1, cellsZ + 1})})})})});
         EXPECT_EQ(typeOf("Floor"), kind.isOpen ? "" : "WALL");
         EXPECT_NEAR(calculate("massFlow", "Floor"), kind.isOpen ? 2 * 0.2 * 12 : 0, 1e-5);
-        EXPECT_EQ(allWarnings().find("'Floor'") != std::string::npos, kind.isOpen) << allWarnings();
+        EXPECT_EQ(allWarnings(), "");
     }
 }
 
@@ -141,12 +173,14 @@ TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
 TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
     struct Kind {
         const char* what;
-        double behind, before, farAway;
+        double behind, before, farAway, above;
         bool isBody;
     };
-    for (const Kind& kind : std::initializer_list<Kind>{{"train in air at rest", 7, 7, 0, true},
-                                                        {"radiator in the wind", 7, 7, 7, false},
-                                                        {"two passages", 7, 1, 1, false}}) {
+    for (const Kind& kind : std::initializer_list<Kind>{{"train in air at rest", 7, 7, 0, 4, true},
+                                                        {"fan in air at rest", 7, 7, 0, 0, false},
+                                                        {"fan in a breeze", 7, 7, 1, 1, false},
+                                                        {"radiator in the wind", 7, 7, 7, 7, false},
+                                                        {"two passages", 7, 1, 1, 0, false}}) {
         SCOPED_TRACE(kind.what);
         const auto speed = [&](double near) {
             return [near, &kind](double x, double) {
@@ -155,12 +189,61 @@ TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
         };
         open({base("Base", 3,
                    {flowIn("Behind", 0, speed(kind.behind), always, always, {atHighX("Tail")}),
-                    flowIn("Before", 6, speed(kind.before), always, always, {atLowX("Nose")})})});
+                    flowIn("Before", 6, speed(kind.before), always, always, {atLowX("Nose")}),
+                    flowIn("Above", 3, speed(kind.above), always, always, {}, 3)})});
         for (const char* end : {"Tail", "Nose"}) {
             EXPECT_EQ(typeOf(end), kind.isBody ? "WALL" : "");
-            EXPECT_NE(allWarnings().find(end), std::string::npos);
+            EXPECT_EQ(allWarnings().find(end) != std::string::npos,
+                      kind.behind == kind.before && kind.farAway < kind.before)
+                << allWarnings();
         }
         EXPECT_NEAR(calculate("massFlow", "Nose"), kind.isBody ? 0 : 18 * kind.before, 1e-4);
+    }
+}
+
+// Not all timesteps of a large run are looked at when it is loaded.
+TEST_F(CgnsWriters, ShowAtLastThatAnUntoldBoundaryOpensForAMoment) {
+    constexpr int x = 30, y = 20, z = 20, steps = 1000;
+    const auto flow = [](const std::string& name, double upwards) {
+        const Reals cells(x * y * z);
+        return solution(name,
+                        {location("CellCenter"), array("VelocityX", Reals(cells.size(), 3.)), array("VelocityY", cells),
+                         array("VelocityZ", Reals(cells.size(), upwards)), array("Density", Reals(cells.size(), 2.))});
+    };
+    std::string solutions = "Open" + std::string(28, ' ');
+    Reals times(steps);
+    for (int i = 1; i < steps; ++i) {
+        solutions += "Shut" + std::string(28, ' ');
+        times[size_t(i)] = i;
+    }
+    open({base("Base", 3,
+               {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}},
+                with(zone("Duct", {x + 1, y + 1, z + 1, x, y, z, 0, 0, 0}, lattice(x + 1, y + 1, z + 1)),
+                     {flow("Open", 1),
+                      flow("Shut", 0),
+                      {"Steps", "ZoneIterativeData_t", {}, {array("FlowSolutionPointers", solutions)}},
+                      conditions({untold("Nozzle", {1, 1, 1, x + 1, y + 1, 1})})})})});
+    EXPECT_EQ(typeOf("Nozzle"), "WALL");
+    run("> load timestep=1\n");
+    EXPECT_EQ(typeOf("Nozzle"), "");
+    EXPECT_NEAR(calculate("massFlow", "Nozzle"), 2 * x * y, 1e-2);
+    EXPECT_NE(allWarnings().find("'Nozzle'"), std::string::npos) << allWarnings();
+    run("> load timestep=" + std::to_string(steps) + "\n");
+    EXPECT_NEAR(calculate("massFlow", "Nozzle"), 0, 1e-5);
+}
+
+// A careless converter tells nothing by that. What a piston pushes doesn't leave through another wall.
+TEST_F(CgnsWriters, ShowOpeningsWhereAllBoundariesAreCalledWalls) {
+    for (const bool leadsThrough : {true, false}) {
+        SCOPED_TRACE(leadsThrough);
+        Nodes ends = {atLowX("Inlet"), atHighX("Part 2")};
+        for (Node& end : ends)
+            end.data = "BCWall";
+        const auto flow = [&](double x, double) { return std::array{leadsThrough ? 3. : 3 - x * 3 / cellsX, 0., 0.}; };
+        open({base("Base", 3, {flowIn("Duct", 0, flow, always, always, ends)})});
+        EXPECT_NEAR(calculate("massFlow", "Inlet"), leadsThrough ? 2 * 3 * 9 : 0, 1e-4);
+        EXPECT_NEAR(calculate("massFlow", "Part 2"), 0, 1e-4);
+        EXPECT_EQ(allWarnings().find("'Inlet', 'Part 2'") != std::string::npos, leadsThrough) << allWarnings();
     }
 }
 
@@ -170,6 +253,7 @@ TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
         Velocity velocity;
         Law pressure, temperature;
         bool isJoint;
+        double spin = 0; // of the second zone, in which the file tells the velocity as seen from outside
     };
     const auto through = [](double, double) { return std::array{3., 0., 0.}; };
     const auto along = [](double, double) { return std::array{0., 3., 0.}; };
@@ -177,6 +261,7 @@ TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
     for (const Kind& kind : std::initializer_list<Kind>{
              {"cut across the flow", through, always, warmer, true},
              {"cut along the flow", along, always, warmer, true},
+             {"before a rotor", through, always, warmer, true, 20},
              {"fan", through, [](double x) { return x < 4 ? 5. : 500.; }, warmer, false},
              {"thin wall with hot and cold water", along, always, [](double x) { return x < 4 ? 300. : 350.; }, false},
              {"thin wall with friction",
@@ -185,9 +270,15 @@ TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
               },
               always, warmer, false}}) {
         SCOPED_TRACE(kind.what);
+        Node second = flowIn("Two", 4, kind.velocity, kind.pressure, kind.temperature, {atLowX("Cut")});
+        if (kind.spin != 0)
+            second.children.push_back(
+                {"Turning",
+                 "RotatingCoordinates_t",
+                 {},
+                 {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{kind.spin, 0, 0})}});
         open({base("Base", 3,
-                   {flowIn("One", 0, kind.velocity, kind.pressure, kind.temperature, {atHighX("Cut")}),
-                    flowIn("Two", 4, kind.velocity, kind.pressure, kind.temperature, {atLowX("Cut")})})});
+                   {flowIn("One", 0, kind.velocity, kind.pressure, kind.temperature, {atHighX("Cut")}), second})});
         EXPECT_EQ(typeOf("Cut") == "INTERFACE", kind.isJoint) << typeOf("Cut");
         run("POINT:Before\n  Point = 3.9999, 1.5, 1.5\nEND\nPOINT:After\n  Point = 4.0001, 1.5, 1.5\nEND\n");
         EXPECT_EQ(std::abs(evaluate("probe(Temperature)@Before") - evaluate("probe(Temperature)@After")) < 0.1,

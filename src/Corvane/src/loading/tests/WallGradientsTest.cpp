@@ -592,6 +592,39 @@ TEST_F(WallGradients, OfWhatBelongsToAWallRunAlongIt) {
             }
 }
 
+// Only the first row of the water moves yet, beside a lid that has just been started.
+TEST_F(WallGradients, OfAVelocityRunAcrossTheWallFromTheBeginning) {
+    constexpr double height = 0.1, cell = height * radius;
+    openWithSlope({.height = height,
+                   .ratio = height,
+                   .shape = "hexahedra",
+                   .isInCells = true,
+                   .isFlat = true,
+                   .speed = [&](double depth) { return depth < cell ? 0.3 : 0; }},
+                  [](double, double) { return 300; });
+    run("USER VECTOR VARIABLE:Shear\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+    EXPECT_GT(std::abs(calculate("areaAve", "Wall", "Shear Y")) * cell, 0.2);
+}
+
+// The solver held half of the wall at a temperature. What it wrote for the other half means none.
+TEST_F(WallGradients, OfWhatBelongsToAWallEndWhereItsValuesDo) {
+    constexpr double height = 0.1, cell = height * radius;
+    for (const double none : {0., -1.})
+        for (const bool isInCells : {false, true}) {
+            SCOPED_TRACE(std::to_string(none) + (isInCells ? " in cells" : " at vertices"));
+            openWithSlope(
+                {.height = height,
+                 .ratio = height,
+                 .shape = "hexahedra",
+                 .isInCells = isInCells,
+                 .isFlat = true,
+                 .variable = "WallTemperature"},
+                [&](double depth, double x) { return depth < cell * 0.6 && x < cell * 4.1 ? 300 + 3 * x : none; });
+            EXPECT_NEAR(calculate("minVal", "Wall", "Slope X"), 0, 0.01);
+            EXPECT_NEAR(calculate("maxVal", "Wall", "Slope X"), 3, 0.1);
+        }
+}
+
 // The gradient at a side is made of what lies on one side of it.
 TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
     for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra"})

@@ -212,7 +212,17 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
 TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) {
     load("first.res", resultswriter::writeElementDuct, "", 1000);
     run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
-    load("next.res", resultswriter::writeElementDuct, "", 1000);
+    std::filesystem::create_directory(folder + "moved");
+    load("moved/first.res", resultswriter::writeElementDuct, "", 1000);
+    warnings.clear();
+    EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+    EXPECT_EQ(warnings, Names());
+    const auto writeOther = [](const std::string& path, int64_t cells) {
+        const std::string failure = resultswriter::writeElementDuct(path, cells);
+        std::ofstream(path, std::ios::app) << "another run";
+        return failure;
+    };
+    load("next.res", writeOther, "", 1000);
     warnings.clear();
     EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
     ASSERT_EQ(warnings.size(), 1u);
