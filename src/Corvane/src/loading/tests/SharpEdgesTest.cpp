@@ -94,6 +94,13 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
         }
 }
 
+// Where the pressure goes on evenly around the edge, its slope along a facade has the mean of all faces.
+TEST_F(CgnsWriters, HaveTheSlopesOfASmoothPressureUpToTheEdge) {
+    open({FacadeFiles([](double x, double) { return 5 * x * x; }, FacadeFiles::Walls::facades).makeBase()});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Wall", "Slope X"), 30, 0.01);
+}
+
 // A panel of 2 m by 2 m, 1 m above the ground.
 TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
     constexpr int nodes = 5, cells = 4 * 4 * 2;
