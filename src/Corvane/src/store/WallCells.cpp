@@ -121,29 +121,43 @@ Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vecto
     return walls;
 }
 
-// Whether values at some walls end right behind these, at cells `areBare`. In a gap of one or two cells all of them lie
-// at walls, but what flows through it goes on from one wall to the other.
+// Whether values at some walls end right behind these, at cells `areBare`: inside, or behind most of the walls' faces.
+// In a gap of one or two cells all of them lie at walls, but what flows through it goes on from one wall to the other,
+// and ends at its mouth alone.
 bool endBehindWalls(const DomainGeometry& mesh, const std::vector<int>& walls, const std::vector<Content>& contents,
                     const std::vector<char>& areBare) {
-    std::vector<char> areEnds(mesh.getVertices().size()); // nodes
+    std::vector<char> touchBare(mesh.getVertices().size()), areAtWalls(touchBare.size()); // nodes
     size_t first = 0;
     for (const ShapeSet* set : mesh.getElementSets()) {
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (areBare[first + i])
                     for (const int node : set->getVertices(i))
-                        std::atomic_ref(areEnds[size_t(node)]).store(1, std::memory_order_relaxed);
+                        std::atomic_ref(touchBare[size_t(node)]).store(1, std::memory_order_relaxed);
         });
         first += set->size();
     }
-    const NumberedElements numbered(mesh);
-    bool isAny = false;
-    forFaces(mesh, walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& atWall) {
-        const auto isAtEnd = [&](int node) { return areEnds[size_t(node)] || std::ranges::count(atWall, node) > 0; };
-        isAny = isAny || (contents[numbered.numberOf(face.element)] == something &&
-                          std::ranges::all_of(face.element.getSet()->getVertices(face.element.getIndex()), isAtEnd));
+    forFaces(mesh, walls, [&](const auto&, const std::vector<int>& nodes) {
+        for (const int node : nodes)
+            areAtWalls[size_t(node)] = 1;
     });
-    return isAny;
+    const NumberedElements numbered(mesh);
+    size_t count = 0, ended = 0;
+    bool isAnyInside = false;
+    forFaces(mesh, walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        if (contents[numbered.numberOf(face.element)] != something)
+            return;
+        bool isEnd = true, isInside = true;
+        for (const int node : face.element.getSet()->getVertices(face.element.getIndex()))
+            if (std::ranges::count(nodes, node) == 0) {
+                isEnd &= touchBare[size_t(node)] != 0;
+                isInside &= !areAtWalls[size_t(node)];
+            }
+        ++count;
+        ended += isEnd;
+        isAnyInside |= isEnd && isInside;
+    });
+    return isAnyInside || 2 * ended > count;
 }
 
 // Those with a value that touch each node.
