@@ -211,19 +211,24 @@ void CgnsContents::joinZonesOfSteps(const CgnsFile& file) {
     std::vector<CgnsStep> ofBase = readCgnsSteps(file, first);
     const auto isOfStep = [&](const CgnsZone& zone) {
         return zone.base == first.base && zone.solutions.size() == 1 && !zone.node->labelled("ZoneIterativeData_t") &&
-               splitNumber(zone.name).first == splitNumber(first.name).first;
+               withoutNumbers(zone.name) == withoutNumbers(first.name);
     };
     if (ofBase.size() != all.size() || !ofBase[0].zones.empty() || !std::ranges::all_of(all, isOfStep) ||
         !std::all_of(all.begin() + 1, all.end(), [&](auto& zone) { return isSameMesh(file, first, zone); }))
         return;
-    std::set<double> numbers;
+    std::vector<std::string> names;
     for (const CgnsZone& zone : all)
-        numbers.insert(splitNumber(zone.name).second);
-    if (numbers.size() < all.size()) // another number of their names tells the order, if any
+        names.push_back(zone.name);
+    const std::vector<double> numbers = findOwnNumbers(names);
+    std::map<double, size_t> order;
+    for (size_t i = 0; i < all.size(); ++i)
+        order[numbers[i]] = i;
+    if (order.size() < all.size())
         return;
-    std::ranges::stable_sort(all, {}, [](const CgnsZone& zone) { return splitNumber(zone.name).second; });
-    for (size_t step = 0; step < all.size(); ++step)
-        giveSolutions(all[step], step, all[0]);
+    CgnsZone& joined = all[order.begin()->second];
+    for (size_t step = 0; const auto& [number, i] : order)
+        giveSolutions(all[i], step++, joined);
+    std::swap(all[0], joined);
     all.resize(1);
     steps = std::move(ofBase);
 }

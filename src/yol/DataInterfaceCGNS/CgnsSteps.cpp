@@ -4,6 +4,7 @@
 #include "yol/Utilities/FloatUtilities.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <utility>
 
@@ -14,23 +15,42 @@ namespace {
 using Solution = CgnsZone::Solution;
 using Steps = std::vector<CgnsStep>;
 
+// What is left of a name, and its numbers, also such as 1e-05.
+std::pair<std::string, std::vector<double>> splitNumbers(const std::string& name) {
+    std::string rest;
+    std::vector<double> numbers;
+    const char* const end = name.data() + name.size();
+    for (const char* at = name.data(); at != end;)
+        if (std::isdigit(static_cast<unsigned char>(*at)))
+            at = std::from_chars(at, end, numbers.emplace_back()).ptr;
+        else
+            rest += *at++;
+    return {std::move(rest), std::move(numbers)};
+}
+
 // Solutions of the same fields whose names differ only by a number, in the order of that: (number, position in zone).
 using Row = std::vector<std::pair<double, size_t>>;
 
 std::vector<Row> findRows(const CgnsZone& zone) {
-    std::map<std::string, Row> byKind;
+    std::map<std::string, std::vector<size_t>> byKind;
     for (size_t s = 0; s < zone.solutions.size(); ++s) {
         const Solution& solution = zone.solutions[s];
         if (!solution.isConstant)
             continue;
-        const auto [name, number] = splitNumber(solution.node->name);
-        byKind[name + (solution.isAtCells ? "/cells/" : "/vertices/") + solution.fields[0]->name].emplace_back(number,
-                                                                                                               s);
+        byKind[withoutNumbers(solution.node->name) + (solution.isAtCells ? "/cells/" : "/vertices/") +
+               solution.fields[0]->name]
+            .push_back(s);
     }
     std::vector<Row> rows;
-    for (auto& [kind, row] : byKind) {
+    for (const auto& [kind, positions] : byKind) {
+        std::vector<std::string> names;
+        for (const size_t s : positions)
+            names.push_back(zone.solutions[s].node->name);
+        const std::vector<double> numbers = findOwnNumbers(names);
+        Row& row = rows.emplace_back();
+        for (size_t i = 0; i < positions.size(); ++i)
+            row.emplace_back(numbers[i], positions[i]);
         std::ranges::sort(row);
-        rows.push_back(std::move(row));
     }
     return rows;
 }
@@ -84,13 +104,19 @@ void followGridNames(const Steps& steps, CgnsZone& zone, CgnsOmissions& omission
     const std::vector<const CgnsNode*> grids = zone.node->all("GridCoordinates_t");
     if (grids.size() < 2)
         return;
-    std::vector<std::pair<double, const CgnsNode*>> row;
+    std::vector<const CgnsNode*> numbered;
+    std::vector<std::string> names;
     std::set<std::string> kinds;
     for (const CgnsNode* grid : grids)
-        if (auto [kind, number] = splitNumber(grid->name); number >= 0) {
-            row.emplace_back(number, grid);
+        if (std::string kind = withoutNumbers(grid->name); kind != grid->name) {
+            numbered.push_back(grid);
+            names.push_back(grid->name);
             kinds.insert(std::move(kind));
         }
+    std::vector<std::pair<double, const CgnsNode*>> row;
+    const std::vector<double> numbers = findOwnNumbers(names);
+    for (size_t i = 0; i < numbered.size(); ++i)
+        row.emplace_back(numbers[i], numbered[i]);
     const CgnsNode* const first = zone.node->named("GridCoordinates");
     if (row.size() + 1 == steps.size() && first)
         row.emplace_back(-1, first);
@@ -219,11 +245,25 @@ std::vector<double> readTimes(const CgnsFile& file, const CgnsNode* node) {
 
 } // namespace
 
-std::pair<std::string, double> splitNumber(std::string name) {
-    const size_t at = name.find_first_of("0123456789");
-    const double number = at == std::string::npos ? -1 : std::atof(name.c_str() + at);
-    std::erase_if(name, [](unsigned char c) { return std::isdigit(c) || c == '.'; });
-    return {std::move(name), number};
+std::string withoutNumbers(const std::string& name) {
+    return splitNumbers(name).first;
+}
+
+std::vector<double> findOwnNumbers(const std::vector<std::string>& names) {
+    std::vector<std::vector<double>> all;
+    for (const std::string& name : names)
+        all.push_back(splitNumbers(name).second);
+    const size_t count = all.empty() ? 0 : std::ranges::min(all, {}, &std::vector<double>::size).size();
+    const auto pick = [&](size_t place) {
+        std::vector<double> picked;
+        for (const std::vector<double>& numbers : all)
+            picked.push_back(numbers[place]);
+        return picked;
+    };
+    for (size_t place = 0; place < count; ++place)
+        if (const std::vector<double> own = pick(place); std::set(own.begin(), own.end()).size() == own.size())
+            return own;
+    return count > 0 ? pick(0) : std::vector<double>(names.size(), -1);
 }
 
 Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {

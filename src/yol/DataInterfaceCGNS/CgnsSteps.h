@@ -14,8 +14,11 @@ struct CgnsStep {
     bool isFull = true;            // false: the zones lack some of the variables that they have at others
 };
 
-// A name without its number, and that; -1 when it has none.
-std::pair<std::string, double> splitNumber(std::string name);
+// What is left of a name without its numbers: names that have it in common may follow each other.
+std::string withoutNumbers(const std::string& name);
+// The number of each of such names that tells them apart, as 0.1 and 0.2 in "Fluid_1 at 0.1" and "Fluid_1 at 0.2". It
+// is the first one where several do, or none; -1 when they have none.
+std::vector<double> findOwnNumbers(const std::vector<std::string>& names);
 
 // The steps of a zone's base. Where that has none, a row of numbered solutions in the zone makes them.
 std::vector<CgnsStep> readCgnsSteps(const CgnsFile&, const CgnsZone&);

@@ -4,6 +4,7 @@
 #include "yol/Geometry/ValueOwners.h"
 
 #include <map>
+#include <optional>
 #include <utility>
 
 namespace yol {
@@ -95,6 +96,7 @@ class PointsBesideEdges : public Geometry {
 struct FaceOfWall {
     const Geometry* wall = nullptr;
     Shape shape{};
+    Triplet place{}; // that is nearest to the point
 };
 
 // The nearest face of a wall. Of the two sides of a sheet it is the one that the point sees; in the sheet itself, the
@@ -130,10 +132,70 @@ FaceOfWall findFaceBehind(const Triplet& point, const Triplet& middle, const std
             continue;
         least = way.length();
         const bool isBefore = normal.cross(way).length() <= rounding * found.shape.lengthScale(wall->getVertices());
-        nearest = isBefore ? found : FaceOfWall();
+        nearest = isBefore ? FaceOfWall{found.wall, found.shape, place} : FaceOfWall();
     }
     return nearest;
 }
+
+constexpr float onWall = 1e-3f; // of a face
+constexpr float sharp = 0.7f;   // the cosine between faces
+
+// Whether the nearest place lies on the edge itself, where both sides meet: as the middle of the face sees it, the wall
+// ends there, or turns off sharply.
+bool isOnEdge(const FaceOfWall& behind, const std::vector<Geometry*>& walls) {
+    constexpr float further = 0.1f;
+    const Triplet way = behind.place - behind.shape.calcCentroid(behind.wall->getVertices());
+    const Triplet beyond = behind.place + way * further;
+    Triplet normal;
+    behind.shape.getNormal(behind.wall->getVertices(), normal);
+    return std::ranges::none_of(walls, [&](const Geometry* wall) {
+        Triplet place;
+        std::vector<float> weights;
+        if (!wall->findNearestFace(beyond, place, weights).isValid())
+            return false;
+        const Triplet off = beyond - place;
+        return off.length() <= onWall * way.length() ||
+               (off.length() < further * way.length() && std::abs(off.dot(normal)) > sharp * off.length());
+    });
+}
+
+// Of points on an edge, by the lines that lead there.
+class SidesOfLines {
+  public:
+    explicit SidesOfLines(const Geometry& part) : vertices_(part.getVertices()) {
+        const IntYOLVector& ends = part.getLines();
+        for (size_t i = 0; i + 1 < ends.size(); i += 2) {
+            next_.emplace(ends[i], ends[i + 1]);
+            next_.emplace(ends[i + 1], ends[i]);
+        }
+    }
+    // The side on which all of the lines run that run on any; else none: what the nodes have is the mean of both.
+    FaceOfWall find(int vertex, const FaceOfWall& behind, const Triplet& middle,
+                    const std::vector<Geometry*>& walls) const {
+        const auto scale = float(behind.shape.lengthScale(behind.wall->getVertices()));
+        const Triplet& point = vertices_[size_t(vertex)];
+        FaceOfWall side;
+        Triplet normal, other;
+        const auto [first, last] = next_.equal_range(vertex);
+        for (auto next = first; next != last; ++next) {
+            const Triplet way = vertices_[size_t(next->second)] - point;
+            const Triplet beside = point + way * std::min(1.f, 0.1f * scale / std::max(way.length(), FLT_MIN));
+            const FaceOfWall found = findFaceBehind(beside, middle, walls);
+            if (!found.wall || (beside - found.place).length() > onWall * scale || isOnEdge(found, walls) ||
+                !found.shape.getNormal(found.wall->getVertices(), other))
+                continue;
+            if (side.wall && normal.dot(other) < sharp)
+                return {};
+            side = found;
+            normal = other;
+        }
+        return side;
+    }
+
+  private:
+    const TripletYOLVector& vertices_;
+    std::multimap<int, int> next_;
+};
 
 Triplet findMiddle(const std::vector<int>& nodes, const std::string& domain) {
     const TripletYOLVector& vertices = Geometry::getGeometryInfo()->getDomainGeometry(domain)->getVertices();
@@ -153,6 +215,7 @@ void takeSidesOfEdges(Geometry& part) {
     std::map<std::string, EdgesOfWalls> ofDomains;
     auto points = std::make_shared<PointsBesideEdges>();
     auto owners = std::make_unique<ValueOwners>();
+    std::optional<SidesOfLines> lines;
     HybridInterpolantData data;
     std::string domain;
     for (size_t i = 0; i < part.getVertices().size(); ++i) {
@@ -166,9 +229,17 @@ void takeSidesOfEdges(Geometry& part) {
                 if (data.weights[k] != 0 && (*edges->second.isAtEdge)[size_t(data.nodes[k])])
                     atEdge.push_back(k);
         }
-        const FaceOfWall behind = atEdge.empty() ? FaceOfWall()
-                                                 : findFaceBehind(part.getVertices()[i], findMiddle(data.nodes, domain),
-                                                                  ofDomains[domain].walls);
+        FaceOfWall behind;
+        if (!atEdge.empty()) {
+            const std::vector<Geometry*>& walls = ofDomains[domain].walls;
+            const Triplet middle = findMiddle(data.nodes, domain);
+            behind = findFaceBehind(part.getVertices()[i], middle, walls);
+            if (behind.wall && isOnEdge(behind, walls)) {
+                if (!lines)
+                    lines.emplace(part);
+                behind = lines->find(int(i), behind, middle, walls);
+            }
+        }
         if (!behind.wall) {
             owners->addOwnerless(1);
             continue;

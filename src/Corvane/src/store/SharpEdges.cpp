@@ -153,9 +153,9 @@ std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& 
     return rim;
 }
 
-// A scalar or one component. On its way to the edge a value goes on as it changes along the wall, but no further than
-// to what the nodes have: that is right where nothing jumps. getOnFace and getAtVertex give values by their numbers,
-// the latter as references.
+// A scalar or one component. On its way to the edge a value goes on as it changes along the wall. Where nothing jumps
+// the nodes have what is right: if that is nearer, it goes no further. getOnFace and getAtVertex give values by their
+// numbers, the latter as references.
 template <class OnFace, class AtVertex>
 void bringToRim(const std::map<int, RimVertex>& rim, OnFace getOnFace, AtVertex getAtVertex) {
     std::vector<std::pair<int, double>> found;
@@ -170,8 +170,8 @@ void bringToRim(const std::map<int, RimVertex>& rim, OnFace getOnFace, AtVertex 
         for (const int other : own.inner)
             inner += double(getAtVertex(size_t(other))) / double(own.inner.size());
         const double further = (mean - inner) * own.share, toNode = double(getAtVertex(size_t(vertex))) - mean;
-        const double least = std::abs(further) < std::abs(toNode) ? further : toNode;
-        found.emplace_back(vertex, further * toNode > 0 ? mean + least : mean);
+        const double upToNode = further * toNode > 0 ? toNode : 0;
+        found.emplace_back(vertex, mean + (std::abs(further) < std::abs(toNode) ? further : upToNode));
     }
     for (const auto& [vertex, value] : found)
         getAtVertex(size_t(vertex)) = float(value);

@@ -13,6 +13,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <atomic>
 
 namespace yol {
 
@@ -120,6 +121,45 @@ Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vecto
     return walls;
 }
 
+// Whether values at some walls end right behind these, at cells `areBare`: inside, or behind most of the walls' faces.
+// In a gap of one or two cells all of them lie at walls, but what flows through it goes on from one wall to the other,
+// and ends at its mouth alone.
+bool endBehindWalls(const DomainGeometry& mesh, const std::vector<int>& walls, const std::vector<Content>& contents,
+                    const std::vector<char>& areBare) {
+    std::vector<char> touchBare(mesh.getVertices().size()), areAtWalls(touchBare.size()); // nodes
+    size_t first = 0;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (areBare[first + i])
+                    for (const int node : set->getVertices(i))
+                        std::atomic_ref(touchBare[size_t(node)]).store(1, std::memory_order_relaxed);
+        });
+        first += set->size();
+    }
+    forFaces(mesh, walls, [&](const auto&, const std::vector<int>& nodes) {
+        for (const int node : nodes)
+            areAtWalls[size_t(node)] = 1;
+    });
+    const NumberedElements numbered(mesh);
+    size_t count = 0, ended = 0;
+    bool isAnyInside = false;
+    forFaces(mesh, walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        if (contents[numbered.numberOf(face.element)] != something)
+            return;
+        bool isEnd = true, isInside = true;
+        for (const int node : face.element.getSet()->getVertices(face.element.getIndex()))
+            if (std::ranges::count(nodes, node) == 0) {
+                isEnd &= touchBare[size_t(node)] != 0;
+                isInside &= !areAtWalls[size_t(node)];
+            }
+        ++count;
+        ended += isEnd;
+        isAnyInside |= isEnd && isInside;
+    });
+    return isAnyInside || 2 * ended > count;
+}
+
 // Those with a value that touch each node.
 SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const Variable& variable) {
     const ElementValues values(variable, mesh);
@@ -172,10 +212,8 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     cells.walls_ = walls.withValues;
     forFaces(mesh, walls.withValues, [&](const auto& face, const auto& nodes) { add(face, nodes, false); });
     forFaces(mesh, walls.bare, [&](const auto& face, const auto& nodes) { add(face, nodes, true); });
-    // In a narrow gap all cells lie at a wall. Only those farther inside than any value tell that the others belong
-    // there.
     Place innermost = atWall;
-    bool hasValue = false, hasNone = false;
+    bool hasValue = false;
     for (size_t i = 0; i < contents.size(); ++i)
         if (contents[i] == something) {
             innermost = std::min(innermost, places[i]);
@@ -183,9 +221,15 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
         }
     if (hasValue && innermost == inside)
         return std::nullopt;
+    // In a narrow gap all cells lie at a wall. Only those farther inside than any value tell that the others belong
+    // there.
+    std::vector<char> areBare(contents.size());
     for (size_t i = 0; i < contents.size(); ++i)
-        hasNone |= contents[i] != something && (isNamed || places[i] < innermost);
-    cells.areCertain_ = hasValue && hasNone;
+        areBare[i] = contents[i] != something && (isNamed || places[i] < innermost);
+    std::vector<int> all = walls.withValues;
+    all.insert(all.end(), walls.bare.begin(), walls.bare.end());
+    cells.areCertain_ =
+        hasValue && std::ranges::count(areBare, 1) > 0 && (isNamed || endBehindWalls(mesh, all, contents, areBare));
     return cells;
 }
 

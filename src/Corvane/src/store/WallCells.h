@@ -41,7 +41,7 @@ class WallCells {
     static std::optional<WallCells> find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results);
 
     // Whether cells without a value show that it belongs to walls. Where each cell lies at one, as in a narrow gap, a
-    // variable that fills the domain looks the same.
+    // variable that fills the domain, or the gap alone, looks the same.
     bool areCertain() const { return areCertain_; }
     const std::vector<int>& getWalls() const { return walls_; } // face sets that have values
     const NoValue& getNoValue() const { return noValue_; }

@@ -100,15 +100,35 @@ TEST_F(CgnsWriters, WriteAZoneForEachTimestep) {
         return with(zone(name, {8, 1, 0}, lattice(2, 2, 2)),
                     {hexahedron(), solution("Flow", {array("Pressure", Reals(8, pressure))})});
     };
-    open({base("Base", 3, {timesAt({0.9, 1, 1.1}), at("At 1.10", 3), at("At 0.90", 1), at("At 1.00", 2)})});
-    EXPECT_EQ(allWarnings(), "");
-    for (const int step : {2, 3, 1}) {
-        run("> load timestep=" + std::to_string(step) + "\n");
-        EXPECT_NEAR(calculate("volume", "At 0.90"), 1, 1e-6);
-        EXPECT_NEAR(calculate("volumeAve", "At 0.90", "Pressure"), step, 1e-6);
+    using Names = std::array<const char*, 3>; // of the timesteps in order
+    for (const auto& [first, second, third] : {Names{"At 0.90", "At 1.00", "At 1.10"},
+                                               {"Fluid_1 at 0.9", "Fluid_1 at 1", "Fluid_1 at 1.1"},
+                                               {"Block 3 at 9e-05", "Block 3 at 0.0001", "Block 3 at 0.00011"}}) {
+        open({base("Base", 3, {timesAt({0.9, 1, 1.1}), at(third, 3), at(first, 1), at(second, 2)})});
+        EXPECT_EQ(allWarnings(), "");
+        for (const int step : {2, 3, 1}) {
+            run("> load timestep=" + std::to_string(step) + "\n");
+            EXPECT_NEAR(calculate("volume", first), 1, 1e-6);
+            EXPECT_NEAR(calculate("volumeAve", first, "Pressure"), step, 1e-6);
+        }
     }
     open({base("Base", 3, {timesAt({1, 2}), at("Water", 1), at("Oil", 2)})});
     EXPECT_NE(allWarnings().find("'Oil', 'Water' have cells in the same place"), std::string::npos) << allWarnings();
+}
+
+// Without pointers the numbers in their names tell the order, and not those that all of them have.
+TEST_F(CgnsWriters, NameSolutionsWithFurtherNumbers) {
+    const auto at = [](const std::string& name, double pressure) {
+        return solution(name, {array("Pressure", Reals(8, pressure))});
+    };
+    open({base("Base", 3,
+               {timesAt({0.1, 0.2, 1}),
+                cube({hexahedron(), at("Flow3D 1.0", 3), at("Flow3D 0.1", 1), at("Flow3D 0.2", 2)})})});
+    EXPECT_EQ(allWarnings(), "");
+    for (const int step : {2, 3, 1}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), step, 1e-6);
+    }
 }
 
 // Each of these zones is one that a user might have beside another.

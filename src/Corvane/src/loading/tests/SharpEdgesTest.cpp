@@ -84,14 +84,32 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
             open({FacadeFiles(pressure, walls).makeBase()});
             run("ISO CLIP:Part\n  Location List = Wall\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
                 "    Limiter Operation = Less Or Equal To\n    Value = " +
-                std::to_string(limit) + " [Pa]\n  END\nEND\nPOINT:Tap\n  Point = 2.1, 2, 1\nEND\n");
+                std::to_string(limit) +
+                " [Pa]\n  END\nEND\nPOINT:Tap\n  Point = 2.1, 2, 1\nEND\n"
+                "POINT:Low\n  Point = 2, 2, 0.4\nEND\nPOINT:High\n  Point = 2, 2, 1.7\nEND\n"
+                "LINE:South\n  Option = Two Points\n  Point 1 = 2, 2, 1.3\n  Point 2 = 4, 2, 1.3\n"
+                "  Line Type = Cut\nEND\nLINE:West\n  Option = Two Points\n  Point 1 = 2, 4, 1.3\n"
+                "  Point 2 = 2, 2, 1.3\n  Line Type = Cut\nEND\n");
             EXPECT_NEAR(calculate("area", "Part"), belowOnSouth + (walls == facades ? 0 : belowOnWest), 1e-4);
             EXPECT_NEAR(calculate("probe", "Tap", "Pressure"), atTap, 1e-4);
+            EXPECT_NEAR(calculate("probe", "Low", "Pressure"), calculate("probe", "High", "Pressure"), 1e-4);
+            if (std::string_view(what) == "separated")
+                for (const char* extreme : {"minVal", "maxVal"}) {
+                    EXPECT_NEAR(calculate(extreme, "South", "Pressure"), -60, 1e-4);
+                    EXPECT_NEAR(calculate(extreme, "West", "Pressure"), 50, 1e-4);
+                }
             if (walls == oneBoundary) { // which is one surface to look at
                 run("WIREFRAME:Edges\n  Edge Angle = 120 [degree]\nEND\n");
                 EXPECT_EQ(countEdgesOfWireframe(), 24u);
             }
         }
+}
+
+// Where the pressure goes on evenly around the edge, its slope along a facade has the mean of all faces.
+TEST_F(CgnsWriters, HaveTheSlopesOfASmoothPressureUpToTheEdge) {
+    open({FacadeFiles([](double x, double) { return 5 * x * x; }, FacadeFiles::Walls::facades).makeBase()});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Wall", "Slope X"), 30, 0.01);
 }
 
 // A panel of 2 m by 2 m, 1 m above the ground.

@@ -592,6 +592,43 @@ TEST_F(WallGradients, OfWhatBelongsToAWallRunAlongIt) {
             }
 }
 
+// All cells of a gap lie at walls: six in a row and one or two over its height, before a wider part without a tracer.
+TEST_F(WallGradients, OfWhatFlowsThroughANarrowGapRunAcrossIt) {
+    constexpr int ni = 11, nj = 6, nk = 5, length = 6;
+    const auto node = [](int i, int j, int k) { return 1 + i + ni * (j + nj * k); };
+    for (const int height : {1, 2}) {
+        Longs cells;
+        Ints floor, others;
+        Reals tracer;
+        for (int k = 0; k + 1 < nk; ++k)
+            for (int j = 0; j + 1 < nj; ++j)
+                for (int i = 0; i + 1 < ni; ++i)
+                    if (i >= length || j < height) {
+                        for (const int level : {k, k + 1})
+                            for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
+                                cells.push_back(node(i + a, j + b, level));
+                        tracer.push_back(i < length ? 3 + i + 2 * j : 0);
+                    }
+        for (int v = 0; v < ni * nj * nk; ++v) {
+            const int i = v % ni, j = v / ni % nj;
+            if (j == 0 && i <= length)
+                floor.push_back(v + 1);
+            if ((j == height && i <= length) || (i == length && j >= height) || j + 1 == nj)
+                others.push_back(v + 1);
+        }
+        const int count = int(tracer.size());
+        open({base("Base", 3,
+                   {with(zone("Air", {ni * nj * nk, count, 0}, lattice(ni, nj, nk)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                          solution("Flow", {location("CellCenter"), array("Tracer", tracer)}),
+                          conditions({verticesOf("Floor", floor), verticesOf("Others", others)})})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Tracer\nEND\n"
+            "PLANE:Across\n  Option = YZ Plane\n  X = 2.5 [m]\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Across", "Slope X"), 1, 0.01) << height;
+        EXPECT_NEAR(calculate("areaAve", "Across", "Slope Y"), height == 1 ? 0 : 2, 0.01) << height;
+    }
+}
+
 // Only the first row of the water moves yet, beside a lid that has just been started.
 TEST_F(WallGradients, OfAVelocityRunAcrossTheWallFromTheBeginning) {
     constexpr double height = 0.1, cell = height * radius;
