@@ -99,12 +99,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         const std::string& domain = task.meshes[i]->getName();
         if (!source || !source->hasValues || source->inElements || !task.results.isSolid(domain))
             continue;
-        std::array<const FloatYOLVector*, 3> conductivities{};
-        std::ranges::transform(ConductivityOfDomain::findVariables(domain), conductivities.begin(),
-                               [](const Variable* one) {
-                                   const auto* scalar = dynamic_cast<const ScalarVariable*>(one);
-                                   return scalar ? &scalar->getFloatValues() : nullptr;
-                               });
+        const std::array<const FloatYOLVector*, 3> conductivities = ConductivityOfDomain::findAtNodes(domain);
         areAllKnown &= conductivities[0] != nullptr;
         solids[i] = {task.meshes[i],
                      &source->scalar->getFloatValues(),
