@@ -122,33 +122,37 @@ class FlowBesideMetal {
 } // namespace
 
 void takeHeatFromMetalAtNodes(const GradientTask& task, Gradients& gradients) {
-    const auto isAtNodes = [&](size_t i) {
-        return task.sources[i] && task.sources[i]->hasValues && !task.sources[i]->inElements;
-    };
     const auto isMetal = [&](size_t i) { return task.results.isSolid(task.meshes[i]->getName()); };
     if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
         return;
+    std::vector<size_t> flows;
+    for (size_t i = 0; i < task.sources.size(); ++i)
+        if (const auto& source = task.sources[i]; source && source->hasValues && !source->inElements && !isMetal(i))
+            flows.push_back(i);
+    if (flows.empty())
+        return;
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
-    const auto contacts = JointFaces::find(
+    const auto touching = JointFaces::find(
         all, SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::heat), task.results);
     gradients.corrected.resize(all.size());
     gradients.inCells.resize(all.size());
     std::map<uint32_t, Side> metals;
-    for (uint32_t i = 0; i < all.size(); ++i)
-        if (isMetal(i) && task.sources[i] && task.sources[i]->hasValues)
-            metals.try_emplace(i, *all[i], gradients.corrected[i], gradients.atVertices[i]);
-    for (size_t i = 0; i < all.size(); ++i) {
-        if (!isAtNodes(i) || isMetal(i) || contacts->getContacts(i).empty())
-            continue;
-        const Side flow(*all[i], gradients.corrected[i], gradients.atVertices[i]);
-        const FlowBesideMetal beside(contacts->getContacts(i), flow, metals, Eddies(*all[i], task.results));
-        if (const std::vector<OuterFaces::Slope> slopes = beside.findSlopes(); !slopes.empty()) {
-            TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
+    for (const size_t i : flows)
+        for (const Contact& contact : touching->getContacts(i))
+            if (const uint32_t metal = contact.otherMesh;
+                isMetal(metal) && !metals.contains(metal) && task.sources[metal] && task.sources[metal]->hasValues)
+                metals.try_emplace(metal, *all[metal], gradients.corrected[metal], gradients.atVertices[metal]);
+    for (size_t i = 0; i < flows.size() && !metals.empty(); ++i) {
+        const DomainGeometry& mesh = *all[flows[i]];
+        TripletYOLVector &atNodes = gradients.atVertices[flows[i]], &onFaces = gradients.corrected[flows[i]].onFaces;
+        const FlowBesideMetal flow(touching->getContacts(flows[i]), {mesh, gradients.corrected[flows[i]], atNodes},
+                                   metals, Eddies(mesh, task.results));
+        if (const std::vector<OuterFaces::Slope> slopes = flow.findSlopes(); !slopes.empty()) {
             if (onFaces.empty())
-                onFaces = OuterFaces::findMeans(*all[i], gradients.atVertices[i]);
-            correctAcross(slopes, *all[i], gradients.atVertices[i], onFaces);
+                onFaces = OuterFaces::findMeans(mesh, atNodes);
+            correctAcross(slopes, mesh, atNodes, onFaces);
         }
-        all[i]->getKept<HeatFromMetalByVariable>()[task.variable] = beside.findHeat(OuterFaces::of(*all[i]));
+        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
     }
 }
 
