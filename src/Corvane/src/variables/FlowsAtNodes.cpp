@@ -298,6 +298,7 @@ std::vector<FlowsAtNodes::Mean> FlowsAtNodes::findBeside(const std::vector<doubl
 // So much passes a thin layer on another solid that what it leaves over is no measure for its rim: the slopes along
 // the layer are. Ribs a single element wide are no layers, and no nodes lie within their joints.
 void FlowsAtNodes::takeSlopesAtCoats(std::vector<Mean>& beside) const {
+    constexpr double tall = 2; // rims, beside the layer
     std::vector<char> haveWideJoints(sides_.solids.size());
     for (const auto& [joint, heat] : joints_)
         haveWideJoints[joint.first] |= heat.area > 0;
@@ -312,12 +313,15 @@ void FlowsAtNodes::takeSlopesAtCoats(std::vector<Mean>& beside) const {
         const std::span<const Side> sides =
             std::span(sides_.sides).subspan(node.firstSide, node.lastSide - node.firstSide);
         const Triplet& slope = (*sides_.solids[node.place.mesh].slopes)[node.place.vertex];
-        if (slope.isUndefined() || std::ranges::none_of(sides, isAtJoint))
+        double atJoint = 0; // the largest area
+        for (const Side& side : sides)
+            atJoint = std::max(atJoint, isAtJoint(side) ? side.area : 0);
+        if (slope.isUndefined())
             continue;
         for (size_t i = 0; i < sides.size(); ++i)
             if (Mean& flow = beside[node.firstSide + i]; flow.weight == 0 && !sides[i].isThin && !sides[i].isCoat &&
                                                          !sides_.isJoint(node.firstSide + uint32_t(i)) &&
-                                                         sides[i].area > 0)
+                                                         sides[i].area > 0 && sides[i].area < tall * atJoint)
                 flow = {findFlow(TripletD(slope), getConductivity(node.place))
                             .dot(TripletD(sides[i].outwards / sides[i].outwards.length())),
                         1, true};
