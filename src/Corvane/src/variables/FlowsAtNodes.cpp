@@ -76,15 +76,16 @@ void FlowsAtNodes::takeMadeInBlocks(const std::vector<HeatsAtNodes>& heats) {
     };
     std::vector<HeatOfLayers::Part> parts;
     sides_.forMeetings([&](std::span<const Node> meeting) {
-        double heat = 0;
+        double heat = 0, passing = 0;
         parts.clear();
         for (const Node& node : meeting) {
             heat += heatOf(node);
+            passing += std::abs(heatOf(node));
             if (untoldAt(node) > 0)
                 parts.push_back({node.place.mesh, untoldAt(node)});
         }
         if (!parts.empty() && std::isfinite(heat) && std::ranges::all_of(meeting, isWithinMaterial))
-            layers.add(heat, parts);
+            layers.add(heat, passing, parts);
     });
     const std::vector<double> made = layers.find();
     for (const Node& node : sides_.nodes)

@@ -5,8 +5,10 @@
 
 namespace yol {
 
-void HeatOfLayers::add(double heat, std::span<const Part> layers) {
+void HeatOfLayers::add(double heat, double passing, std::span<const Part> layers) {
+    passing_ += passing;
     for (const Part& one : layers) {
+        volume_ += one.volume;
         sums_[one.solid] += heat * one.volume;
         for (const Part& other : layers)
             products_[{one.solid, other.solid}] += one.volume * other.volume;
@@ -49,11 +51,8 @@ std::vector<double> HeatOfLayers::find() {
         if (const auto own = products_.find({uint32_t(i), uint32_t(i)}); own != products_.end())
             others[i] = sums_[i] / own->second;
     others = settle(std::move(others));
-    double largest = 0;
-    for (const double one : made)
-        largest = std::max(largest, std::abs(one));
     for (size_t i = 0; i < made.size(); ++i)
-        areTold_[i] = std::abs(made[i] - others[i]) <= considerable * largest;
+        areTold_[i] = std::abs(made[i] - others[i]) <= considerable * passing_ / volume_;
     return made;
 }
 

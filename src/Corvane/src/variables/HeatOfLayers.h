@@ -18,8 +18,8 @@ class HeatOfLayers {
         double volume;
     };
     // What seems to be made at a place where only such blocks meet, or others of which it is known, and how much of
-    // them belongs to it.
-    void add(double heat, std::span<const Part> layers);
+    // them belongs to it. `passing`: all heat that the solids there pass on.
+    void add(double heat, double passing, std::span<const Part> layers);
 
     // By solid and volume.
     std::vector<double> find();
@@ -32,6 +32,7 @@ class HeatOfLayers {
     std::map<std::pair<uint32_t, uint32_t>, double> products_; // of the volumes
     std::vector<double> sums_;                                 // of heat and volume, by solid
     std::vector<char> areTold_;
+    double passing_ = 0, volume_ = 0;
 };
 
 } // namespace yol

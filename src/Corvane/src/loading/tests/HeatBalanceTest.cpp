@@ -490,6 +490,23 @@ TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNode
     }
 }
 
+// Each is a single element thick. If the highest makes heat, no other can have made it.
+TEST_F(HeatBalances, NameThinBlocksOfOneMetalOfWhichAnyMayMakeTheHeat) {
+    for (const size_t heated : {2u, 1u}) {
+        const SolidsAtNodes pile({"000000000", "111111111", "222222222", ".........", ".........", "........."},
+                                 {1, 1, 1}, heated);
+        Nodes parts;
+        for (size_t i = 0; i < 3; ++i)
+            parts.push_back(pile.makeZone(i, true, "Metal"));
+        open({base("Base", 3, parts)});
+        const double heat = -findHeatInto("Middle to Lowest");
+        EXPECT_EQ(allWarnings().find("nothing tells how much heat") != std::string::npos, heated == 1);
+        if (heated == 2) {
+            EXPECT_NEAR(heat / pile.findMade(), 1, 0.005);
+        }
+    }
+}
+
 // Heat is made at its tip, and leaves through the plate.
 TEST_F(HeatBalances, TellTheHeatInASectionThroughAFinAboveItsRoot) {
     const SolidsAtNodes fin({"000000000", "000000000", "....0....", "....0....", "....0....", "....1...."}, {1, 1, 1},
