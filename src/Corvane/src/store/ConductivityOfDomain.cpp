@@ -32,6 +32,15 @@ std::array<const Variable*, 3> ConductivityOfDomain::findVariables(const std::st
     return alongAxes;
 }
 
+std::array<const FloatYOLVector*, 3> ConductivityOfDomain::findAtNodes(const std::string& domain) {
+    std::array<const FloatYOLVector*, 3> alongAxes{};
+    std::ranges::transform(findVariables(domain), alongAxes.begin(), [](const Variable* one) {
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(one);
+        return scalar ? &scalar->getFloatValues() : nullptr;
+    });
+    return alongAxes;
+}
+
 ConductivityOfDomain::ConductivityOfDomain(const DomainGeometry& mesh) {
     const std::array<const Variable*, 3> variables = findVariables(mesh.getName());
     const auto isInElements = [](const Variable* values) { return values && !values->getElementSetNames().empty(); };

@@ -14,6 +14,7 @@ class ConductivityOfDomain {
     static std::vector<std::string> findNames(const TROVDIImp& results);
     // In the order X, Y, Z; all the same one, or null where the file has none.
     static std::array<const Variable*, 3> findVariables(const std::string& domain);
+    static std::array<const FloatYOLVector*, 3> findAtNodes(const std::string& domain); // the same there
 
     bool isKnown() const { return !alongAxes_.empty(); }
     bool isAlike() const { return alongAxes_.size() == 1; } // in all directions

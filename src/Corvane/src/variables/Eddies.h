@@ -18,7 +18,17 @@ class Eddies {
     bool reach(const DomainGeometry::ElementFace& face) const;
 
   private:
-    using Values = std::optional<ElementValues>; // none where the results have no such variable in the cells
+    // In the cells, or means of the values at their nodes.
+    class Values {
+      public:
+        Values(const char* name, const DomainGeometry& mesh, const TROVDIImp& results);
+        explicit operator bool() const { return inCells_ || atNodes_; }
+        double operator[](const Shape& cell) const; // NaN for none
+
+      private:
+        std::optional<ElementValues> inCells_;
+        const FloatYOLVector* atNodes_ = nullptr;
+    };
 
     double findDepth(const DomainGeometry::ElementFace& face) const;
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/FlowsAtNodes.h"
 
 #include "Corvane/src/store/LinearFit.h"
-#include "Corvane/src/variables/HeatsAtNodes.h"
+#include "Corvane/src/variables/HeatOfLayers.h"
 #include "Corvane/src/variables/RelativeConductivities.h"
 #include "Corvane/src/variables/SideCells.h"
 
@@ -59,7 +59,7 @@ static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<Temperatu
 
 FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
     : sides_(sides), flows_(sides.sides.size(), unknown), made_(sides.sides.size(), unknown),
-      relative_(sides.solids.size(), 1) {
+      isHeatTold_(sides.solids.size(), true), relative_(sides.solids.size(), 1) {
     std::vector<std::vector<char>> areOnSides(sides.solids.size());
     for (const Node& node : sides.nodes) {
         std::vector<char>& ofSolid = areOnSides[node.place.mesh];
@@ -69,25 +69,86 @@ FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
     const std::vector<HeatsAtNodes> heats = findHeatsAsBalanced(sides.solids, areOnSides);
     for (const Node& node : sides.nodes)
         heats_.push_back(heats[node.place.mesh].atNodes[node.place.vertex]);
+    takeMadeInBlocks(heats);
     areMadeEvenly_ = std::ranges::all_of(heats, &HeatsAtNodes::areMadeEvenly);
+}
+
+// In those that are a single element thick; of others the nodes inside tell it.
+void FlowsAtNodes::takeMadeInBlocks(const std::vector<HeatsAtNodes>& heats) {
+    HeatOfLayers layers(heats.size());
+    const auto untoldAt = [&](const Node& node) { return heats[node.place.mesh].untold[node.place.vertex]; };
+    const auto isWithinMaterial = [&](const Node& node) {
+        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+            if (!sides_.goesOnBeyond(side, node))
+                return false;
+        return true;
+    };
+    std::vector<HeatOfLayers::Part> parts;
+    sides_.forMeetings([&](std::span<const Node> meeting) {
+        double heat = 0, passing = 0;
+        parts.clear();
+        for (const Node& node : meeting) {
+            heat += heatOf(node);
+            passing += std::abs(heatOf(node));
+            if (untoldAt(node) > 0)
+                parts.push_back({node.place.mesh, untoldAt(node)});
+        }
+        if (!parts.empty() && std::isfinite(heat) && std::ranges::all_of(meeting, isWithinMaterial))
+            layers.add(heat, passing, parts);
+    });
+    const std::vector<double> made = layers.find();
+    for (const Node& node : sides_.nodes)
+        heatOf(node) -= made[node.place.mesh] * untoldAt(node);
+    for (uint32_t solid = 0; solid < heats.size(); ++solid)
+        isHeatTold_[solid] = layers.isTold(solid);
+}
+
+// Of nodes that lie on no other side, and aren't in a joint.
+std::vector<double> FlowsAtNodes::findFlowsWithinSides() {
+    std::vector<double> flows(flows_.size(), unknown);
+    for (const Node& node : sides_.nodes)
+        if (node.lastSide == node.firstSide + 1 && !sides_.isJoint(node.firstSide))
+            flows[node.firstSide] = heatOf(node) / areaOf(node.firstSide);
+    return flows;
+}
+
+// At a node on a joint. `beside`: what flows through them next to it.
+FlowsAtNodes::FreeSides FlowsAtNodes::findFreeSides(const Node& node, const std::vector<Mean>& beside) const {
+    FreeSides free;
+    for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+        if (sides_.isJoint(side))
+            continue;
+        else if (beside[side].weight > 0) {
+            free.known += beside[side].get() * areaOf(side);
+            free.areaOfKnown += areaOf(side);
+        } else
+            free.area += areaOf(side);
+    return free;
 }
 
 // By these heats, which are as if all conducted alike. False when they don't tell it.
 bool FlowsAtNodes::findConductivities() {
+    constexpr double small = 0.01;
     if (!areMadeEvenly_)
         return false;
     RelativeConductivities relative(sides_.solids.size());
+    const std::vector<Mean> besideFree = findBeside(findFlowsWithinSides());
     sides_.forMeetings([&](std::span<const Node> meeting) {
         const Node &one = meeting.front(), &other = meeting.back();
-        const auto isWithinJoint = [&](const Node& node) {
-            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
-                if (!sides_.isJoint(side))
-                    return false;
-            return true;
-        };
-        if (meeting.size() == 2 && isWithinJoint(one) && isWithinJoint(other))
-            relative.compare(one.place.mesh, other.place.mesh, heatOf(one), heatOf(other));
-        else
+        if (meeting.size() == 2 && one.place.mesh != other.place.mesh) {
+            const FreeSides ofOne = findFreeSides(one, besideFree), ofOther = findFreeSides(other, besideFree);
+            // Where it isn't known what flows through the free sides of one solid, as between fins, it's as much there
+            // as beside the joint on the other: they are as warm there.
+            const double throughOne = ofOther.mean() * ofOne.area, throughOther = ofOne.mean() * ofOther.area;
+            // What seems to come in may be made in the solid.
+            const bool isCooled =
+                throughOne <= small * std::abs(heatOf(other)) && throughOther <= small * std::abs(heatOf(one));
+            if (isCooled)
+                relative.compare(one.place.mesh, other.place.mesh, heatOf(one) - ofOne.known - throughOther,
+                                 heatOf(other) - ofOther.known - throughOne, ofOne.isAny() || ofOther.isAny());
+            else
+                relative.compare(one.place.mesh, other.place.mesh);
+        } else
             for (const Node& node : meeting)
                 if (node.place.mesh != one.place.mesh)
                     relative.compare(one.place.mesh, node.place.mesh);
@@ -112,7 +173,6 @@ void FlowsAtNodes::find() {
             takeSlopesAtCoats(beside);
         sides_.forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, mostUntold); });
     }
-    sides_.forMeetings([&](std::span<const Node> meeting) { joinBlocks(meeting); });
 }
 
 // At its ends a joint makes as much as at the next nodes.
@@ -246,39 +306,68 @@ std::vector<FlowsAtNodes::Mean> FlowsAtNodes::findBeside(const std::vector<doubl
 }
 
 // So much passes a thin layer on another solid that what it leaves over is no measure for its rim: the slopes along
-// the layer are.
+// the layer are. Ribs a single element wide are no layers, and no nodes lie within their joints.
 void FlowsAtNodes::takeSlopesAtCoats(std::vector<Mean>& beside) const {
+    constexpr double tall = 2; // rims, beside the layer
+    std::vector<char> haveWideJoints(sides_.solids.size());
+    for (const auto& [joint, heat] : joints_)
+        haveWideJoints[joint.first] |= heat.area > 0;
+    const auto isAtJoint = [&](const Side& side) {
+        const Face& face = sides_.faces[side.firstFace];
+        if (!face.isJoint())
+            return side.isCoat && haveWideJoints[face.solid];
+        const auto joint = joints_.find({face.solid, face.faceSet});
+        return joint != joints_.end() && joint->second.area > 0;
+    };
     for (const Node& node : sides_.nodes) {
         const std::span<const Side> sides =
             std::span(sides_.sides).subspan(node.firstSide, node.lastSide - node.firstSide);
         const Triplet& slope = (*sides_.solids[node.place.mesh].slopes)[node.place.vertex];
-        const auto isAtJoint = [&](const Side& side) { return side.isCoat || sides_.faces[side.firstFace].isJoint(); };
-        if (slope.isUndefined() || std::ranges::none_of(sides, isAtJoint))
+        double atJoint = 0; // the largest area
+        for (const Side& side : sides)
+            atJoint = std::max(atJoint, isAtJoint(side) ? side.area : 0);
+        if (slope.isUndefined())
             continue;
         for (size_t i = 0; i < sides.size(); ++i)
-            if (Mean& flow = beside[node.firstSide + i];
-                flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]) && sides[i].area > 0)
+            if (Mean& flow = beside[node.firstSide + i]; flow.weight == 0 && !sides[i].isThin && !sides[i].isCoat &&
+                                                         !sides_.isJoint(node.firstSide + uint32_t(i)) &&
+                                                         sides[i].area > 0 && sides[i].area < tall * atJoint)
                 flow = {findFlow(TripletD(slope), getConductivity(node.place))
                             .dot(TripletD(sides[i].outwards / sides[i].outwards.length())),
                         1, true};
     }
 }
 
+// All heat stays between the solids: nothing flows through the outer sides, rather than as much into one as out of
+// another.
+void FlowsAtNodes::closeSides(double heat) {
+    double area = 0;
+    for (const uint32_t side : chosen_)
+        area += areaOf(side);
+    for (const uint32_t side : chosen_)
+        if (!isKnown(side))
+            flows_[side] = heat / area;
+}
+
 // What several solids take in where they meet comes through their outer sides, and each has the rest from the
 // others.
 void FlowsAtNodes::findFlowsAt(std::span<const Node> meeting, const std::vector<Mean>& beside, size_t mostUntold) {
+    constexpr double nothing = 1e-3;
     const bool isAnyBeyond = meeting.size() > 1;
-    double heat = 0;
+    double heat = 0, passing = 0;
     std::vector<uint32_t>& sides = chosen_;
     sides.clear();
     for (const Node& node : meeting) {
         heat += heatOf(node);
+        passing += std::abs(heatOf(node));
         for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
             if (!isAnyBeyond || !sides_.isJoint(side))
                 sides.push_back(side);
             else
                 heat -= made_[side] * areaOf(side) / 2; // the other solid has this side, too
     }
+    if (isAnyBeyond && std::abs(heat) <= nothing * passing)
+        closeSides(heat);
     if (!divide(heat, sides, beside, mostUntold) || !isAnyBeyond)
         return;
     findFlowsBetween(meeting, beside, mostUntold);
@@ -346,21 +435,6 @@ void FlowsAtNodes::tellBeyond(uint32_t side, std::span<const Node> meeting) {
         if (!isKnown(other))
             flows_[other] = (made_[side] - flows_[side]) * areaOf(side) / areaOf(other);
     });
-}
-
-// Within one material a joint makes no heat. But a block that is a single element thick may, and no node inside tells
-// how much: what flows there is told by the block beyond, or by both if that is as thin.
-void FlowsAtNodes::joinBlocks(std::span<const Node> meeting) {
-    for (const Node& node : meeting)
-        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
-            if (sides_.sides[side].isWithin)
-                forBeyond(side, meeting, [&](uint32_t other) {
-                    double heat = -flows_[other] * areaOf(other);
-                    if (sides_.sides[other].isWithin)
-                        heat = (heat + flows_[side] * areaOf(side)) / 2;
-                    flows_[side] = heat / areaOf(side);
-                    flows_[other] = -heat / areaOf(other);
-                });
 }
 
 // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs

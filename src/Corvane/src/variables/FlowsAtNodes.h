@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/HeatsAtNodes.h"
 #include "Corvane/src/variables/SidesAtNodes.h"
 
 #include <map>
@@ -17,6 +18,8 @@ class FlowsAtNodes {
     bool findConductivities();
     void find();
 
+    // False for those of which nothing tells how much heat they make.
+    bool isHeatTold(size_t solid) const { return isHeatTold_[solid]; }
     double operator[](uint32_t side) const { return flows_[side]; } // what comes in, by area
     TripletD getConductivity(const SharedNodes::Place& node) const {
         return sides_.solids[node.mesh].getConductivity(int(node.vertex)) * relative_[node.mesh];
@@ -43,17 +46,26 @@ class FlowsAtNodes {
         }
     };
 
+    struct FreeSides {                               // at a node
+        double known = 0, areaOfKnown = 0, area = 0; // the heat that comes in through some; the last: of all others
+        bool isAny() const { return areaOfKnown + area > 0; }
+        double mean() const { return areaOfKnown > 0 ? known / areaOfKnown : 0; }
+    };
+
+    std::vector<double> findFlowsWithinSides();
+    FreeSides findFreeSides(const Node& node, const std::vector<Mean>& beside) const;
+    void takeMadeInBlocks(const std::vector<HeatsAtNodes>& heats);
     void findMadeInJoints();
     void findMadeBetween(std::span<const Node> meeting);
     void findMadeInLayers();
     std::vector<Mean> findBeside(const std::vector<double>& values) const;
     void takeSlopesAtCoats(std::vector<Mean>& beside) const;
     void findFlowsAt(std::span<const Node> meeting, const std::vector<Mean>& beside, size_t mostUntold);
+    void closeSides(double heat);
     void findFlowsBetween(std::span<const Node> meeting, const std::vector<Mean>& beside, size_t mostUntold);
     void takeRest(double heat, const Node& node);
     void forBeyond(uint32_t side, std::span<const Node> meeting, auto visit) const;
     void tellBeyond(uint32_t side, std::span<const Node> meeting);
-    void joinBlocks(std::span<const Node> meeting);
     bool divide(double heat, std::span<const uint32_t> sides, const std::vector<Mean>& beside, size_t mostUntold);
 
     double& heatOf(const Node& node) { return heats_[size_t(&node - sides_.nodes.data())]; }
@@ -68,6 +80,7 @@ class FlowsAtNodes {
     std::vector<double> heats_;    // that come in at each node
     std::vector<double> flows_;    // by side
     std::vector<double> made_;     // by side in a joint, by area: friction or a current heats both solids
+    std::vector<bool> isHeatTold_; // by solid
     bool areMadeEvenly_ = true;    // the heats, within each solid
     std::vector<double> relative_; // conductivities of the solids, where the file has none
     std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set

@@ -14,6 +14,7 @@
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/GradientsOfHeat.h"
 #include "Corvane/src/variables/HeatFromMetal.h"
+#include "Corvane/src/variables/MetalAtNodes.h"
 #include "Corvane/src/variables/SlopesAlongWalls.h"
 #include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
@@ -123,6 +124,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
         takeHeatFromMetal(task, all);
+        takeHeatFromMetalAtNodes(task, all);
         correctAtWalls(task, all);
     }
     return all;

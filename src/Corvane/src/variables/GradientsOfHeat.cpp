@@ -100,12 +100,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         const std::string& domain = task.meshes[i]->getName();
         if (!source || !source->hasValues || source->inElements || !task.results.isSolid(domain))
             continue;
-        std::array<const FloatYOLVector*, 3> conductivities{};
-        std::ranges::transform(ConductivityOfDomain::findVariables(domain), conductivities.begin(),
-                               [](const Variable* one) {
-                                   const auto* scalar = dynamic_cast<const ScalarVariable*>(one);
-                                   return scalar ? &scalar->getFloatValues() : nullptr;
-                               });
+        const std::array<const FloatYOLVector*, 3> conductivities = ConductivityOfDomain::findAtNodes(domain);
         areAllKnown &= conductivities[0] != nullptr;
         solids[i] = {task.meshes[i],
                      &source->scalar->getFloatValues(),
@@ -135,9 +130,16 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         onSides = find(SharedNodes::Common::slopes, Conduction::alike);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    std::vector<std::string> untold;
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (!(*onSides)[i].empty())
-            gradients.corrected[i].onFaces = std::move((*onSides)[i]);
+        if (SlopesOnSides& ofSolid = (*onSides)[i]; !ofSolid.onFaces.empty()) {
+            gradients.corrected[i].onFaces = std::move(ofSolid.onFaces);
+            if (!ofSolid.isHeatTold)
+                untold.push_back(task.meshes[i]->getName());
+        }
+    task.warnOf(untold, UserMsg("What flows through the walls and joints of %2 by the gradient of '%1' may be far off: "
+                                "from one side to the other there is a single element, and nothing tells how much heat "
+                                "it makes, or takes as it warms up. Give it two."));
 }
 
 void joinFlows(const GradientTask& task, Gradients& gradients) {

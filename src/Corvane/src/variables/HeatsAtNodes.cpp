@@ -193,19 +193,21 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     constexpr int steps = 3; // in corners the next ones lie on sides, too
     const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
     const SharedArray<Balance> balances = findBalances(solid, areNear, balancing);
-    std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size());
+    std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size()), untold(isOnSide.size());
     for (size_t i = 0; i < made.size(); ++i)
         if (areNear[i] && !isOnSide[i])
             made[i] = balances[i].heat / balances[i].volume;
     for (int step = 0; step < steps; ++step)
         goOnToNext(*solid.mesh, balances, made);
     for (size_t i = 0; i < heats.size(); ++i)
-        if (isOnSide[i])
+        if (isOnSide[i]) {
             heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
+            untold[i] = std::isnan(made[i]) ? balances[i].volume : 0;
+        }
     double passing = 0;
     for (const double heat : heats)
         passing += std::isnan(heat) ? 0 : std::abs(heat);
-    return {std::move(heats), passing, findUnevenness(balances, areNear, isOnSide)};
+    return {std::move(heats), std::move(untold), passing, findUnevenness(balances, areNear, isOnSide)};
 }
 
 } // namespace yol

@@ -11,6 +11,7 @@ enum class Balancing { elements, volumes, alongEdges };
 // What comes in through the sides of a solid at each node that lies on them.
 struct HeatsAtNodes {
     std::vector<double> atNodes;
+    std::vector<double> untold;     // the volumes there of which no node inside tells what is made
     double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than others
     // Else heat is made unevenly, or the solid conducts better in some directions: then its nodes tell little of how it
     // conducts beside others.

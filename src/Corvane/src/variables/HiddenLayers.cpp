@@ -31,6 +31,34 @@ struct Layer {
     float first = 0, next = 0; // how much the temperature changes from the first cell to the next, and behind that
 };
 
+// Along a row of elements: in them, or at the nodes of their sides.
+class ValuesInRow {
+  public:
+    ValuesInRow(const Variable& variable, const DomainGeometry& mesh) {
+        if (variable.getElementSetNames().empty())
+            atNodes_ = SetValues(variable, VarLocation::Vertex, "All");
+        else
+            inElements_.emplace(variable, mesh);
+    }
+    std::optional<float> find(const EndOfRow& row) const {
+        if (inElements_)
+            return inElements_->has(row.element) ? std::optional((*inElements_)[row.element].x()) : std::nullopt;
+        float sum = 0;
+        const std::span<const LocalNode> corners = row.element.getFace(row.side);
+        for (const LocalNode corner : corners) {
+            const auto node = size_t(row.element.getVertex(corner));
+            if (!atNodes_.has(node))
+                return std::nullopt;
+            sum += atNodes_[node].x();
+        }
+        return sum / float(corners.size());
+    }
+
+  private:
+    std::optional<ElementValues> inElements_;
+    SetValues atNodes_; // else
+};
+
 std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, const TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
@@ -39,7 +67,7 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
         for (const int node : nodesOf(elements[outer[i].element]))
             isWanted[size_t(node)] = 1;
     const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
-    const ElementValues values(temperature, mesh);
+    const ValuesInRow values(temperature, mesh);
     const Eddies eddies(mesh, results);
     std::vector<Layer> layers(outer.size());
     parallelFor(layers.size(), 1 << 10, [&](size_t begin, size_t end) {
@@ -49,8 +77,11 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
             layers[i].isUnderEddies = eddies.reach({row.element, side});
             std::array<float, 3> inRow{};
             size_t count = 0;
-            for (; count < inRow.size() && row.element && values.has(row.element); ++count) {
-                inRow[count] = values[row.element].x();
+            for (; count < inRow.size() && row.element; ++count) {
+                const std::optional<float> value = values.find(row);
+                if (!value)
+                    break;
+                inRow[count] = *value;
                 const int opposite = findOppositeSide(row);
                 row = opposite < 0 ? EndOfRow() : findBeyond({row.element, row.number, opposite}, around);
             }
@@ -145,9 +176,8 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         if (isTold || results->isSolid(domain) || !Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary))
             continue;
         const Variable* temperature = DataStorage::instance()->getVariable(source, domain);
-        const Variable* gradient = temperature && !temperature->getElementSetNames().empty()
-                                       ? DataStorage::instance()->getVariable(variable, domain) // tells of metal
-                                       : nullptr;
+        const Variable* gradient =
+            temperature ? DataStorage::instance()->getVariable(variable, domain) : nullptr; // tells of metal
         const Heat heat = gradient ? getHeat(*boundary, *temperature, *gradient, *results) : Heat::known;
         if (heat == Heat::known || results->getJoints().solids.contains(domain)) // these know it anyway
             continue;

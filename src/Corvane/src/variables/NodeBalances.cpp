@@ -32,6 +32,46 @@ static void closeSides(const SidesAtNodes& sides, size_t solid, TripletYOLVector
         close(onFaces[i], elements[outer[i].element].getAreaVectorForFace(outer[i].side, mesh.getVertices()));
 }
 
+struct MeansOnFace {
+    double flow = 0; // that comes in
+    TripletD conductivity = {};
+};
+static MeansOnFace findMeans(const SidesAtNodes& sides, const SidesAtNodes::Face& face, const FlowsAtNodes& flows) {
+    const std::span<const SidesAtNodes::Corner> corners = sides.cornersOf(face);
+    MeansOnFace means;
+    for (const SidesAtNodes::Corner& corner : corners) {
+        means.flow += flows[corner.side] / double(corners.size());
+        means.conductivity += flows.getConductivity({face.solid, corner.node}) * (1 / double(corners.size()));
+    }
+    return means;
+}
+
+// The solids whose slopes at the nodes don't tell what flows through their sides. For those that are two tetrahedra
+// thick they do so if as much heat leaves them as their elements pass on.
+static std::vector<char> findUntold(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+    constexpr double alike = 0.03;
+    struct Heat {
+        double bySlopes = 0, byFlows = 0, passing = 0;
+    };
+    std::vector<Heat> heats(sides.solids.size());
+    for (const SidesAtNodes::Face& face : sides.faces) {
+        if (!sides.areTwoThick[face.solid])
+            continue;
+        const auto [flow, conductivity] = findMeans(sides, face, flows);
+        const std::span<const SidesAtNodes::Corner> corners = sides.cornersOf(face);
+        for (const SidesAtNodes::Corner& corner : corners)
+            heats[face.solid].bySlopes +=
+                findFlow(TripletD((*sides.solids[face.solid].slopes)[corner.node]), conductivity)
+                    .dot(TripletD(face.area / float(corners.size())));
+        heats[face.solid].byFlows += flow * double(face.area.length());
+        heats[face.solid].passing += std::abs(flow) * double(face.area.length());
+    }
+    std::vector<char> untold = sides.haveEdges;
+    for (size_t s = 0; s < heats.size(); ++s)
+        untold[s] |= std::abs(heats[s].bySlopes - heats[s].byFlows) > alike * heats[s].passing;
+    return untold;
+}
+
 static void correctNode(const SidesAtNodes& sides, const SidesAtNodes::Node& node, const FlowsAtNodes& flows) {
     SlopesAcrossSides across;
     Triplet& slope = (*sides.solids[node.place.mesh].slopes)[node.place.vertex];
@@ -56,44 +96,41 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
 }
 
 // On the faces; those at the nodes there are corrected, too.
-static std::vector<TripletYOLVector> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
-    std::vector<TripletYOLVector> slopes(sides.solids.size());
+static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+    std::vector<SlopesOnSides> slopes(sides.solids.size());
     for (const SidesAtNodes::Face& face : sides.faces) {
         if (!sides.haveEdges[face.solid])
             continue;
-        if (slopes[face.solid].empty())
-            slopes[face.solid] =
-                OuterFaces::findMeans(*sides.solids[face.solid].mesh, *sides.solids[face.solid].slopes);
-        const std::span<const SidesAtNodes::Corner> corners = sides.cornersOf(face);
-        double flow = 0;
-        TripletD conductivity;
-        for (const SidesAtNodes::Corner& corner : corners) {
-            flow += flows[corner.side] / double(corners.size());
-            conductivity += flows.getConductivity({face.solid, corner.node}) * (1 / double(corners.size()));
-        }
-        Triplet& slope = slopes[face.solid][face.number];
+        TripletYOLVector& onFaces = slopes[face.solid].onFaces;
+        if (onFaces.empty())
+            onFaces = OuterFaces::findMeans(*sides.solids[face.solid].mesh, *sides.solids[face.solid].slopes);
+        const auto [flow, conductivity] = findMeans(sides, face, flows);
+        Triplet& slope = onFaces[face.number];
         const Triplet normal = face.area / face.area.length();
         if (const double outwards = findSlopeAcross(TripletD(normal), flow, TripletD(slope), conductivity);
             std::isfinite(outwards) && !slope.isUndefined())
             slope += normal * float(outwards - double(slope.dot(normal)));
     }
-    for (size_t s = 0; s < sides.solids.size(); ++s)
-        if (!slopes[s].empty())
-            closeSides(sides, s, slopes[s]);
+    for (size_t s = 0; s < sides.solids.size(); ++s) {
+        slopes[s].isHeatTold = flows.isHeatTold(s);
+        if (!slopes[s].onFaces.empty())
+            closeSides(sides, s, slopes[s].onFaces);
+    }
     correctNodes(sides, flows);
     return slopes;
 }
 
-std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
-                                                               const SharedNodes& shared, const JointFaces& contacts,
-                                                               Conduction conduction) {
-    const SidesAtNodes sides(solids, shared, contacts);
-    if (!sides.hasEdges())
-        return std::vector<TripletYOLVector>(solids.size());
+std::optional<std::vector<SlopesOnSides>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                            const SharedNodes& shared, const JointFaces& contacts,
+                                                            Conduction conduction) {
+    SidesAtNodes sides(solids, shared, contacts);
+    if (!sides.hasAny())
+        return std::vector<SlopesOnSides>(solids.size());
     FlowsAtNodes flows(sides);
     if (conduction == Conduction::unknown && !flows.findConductivities())
         return std::nullopt;
     flows.find();
+    sides.haveEdges = findUntold(sides, flows);
     return findSlopes(sides, flows);
 }
 

@@ -6,20 +6,20 @@
 namespace yol {
 
 // Friction in the joint, a resistance or noise leave no common ratio.
-bool RelativeConductivities::Joint::isTold() const {
-    constexpr double close = 0.95;
+bool RelativeConductivities::Heats::isTold(double close) const {
     return products < -close * std::sqrt(squares * otherSquares);
 }
 
-void RelativeConductivities::compare(uint32_t one, uint32_t other, double heat, double otherHeat) {
+void RelativeConductivities::compare(uint32_t one, uint32_t other, double heat, double otherHeat, bool isAtEnd) {
     if (one > other) {
         std::swap(one, other);
         std::swap(heat, otherHeat);
     }
     Joint& joint = joints_[{one, other}];
-    joint.squares += heat * heat;
-    joint.otherSquares += otherHeat * otherHeat;
-    joint.products += heat * otherHeat;
+    Heats& heats = isAtEnd ? joint.atEnds : joint.within;
+    heats.squares += heat * heat;
+    heats.otherSquares += otherHeat * otherHeat;
+    heats.products += heat * otherHeat;
 }
 
 std::vector<double> RelativeConductivities::find() const {
@@ -31,7 +31,7 @@ std::vector<double> RelativeConductivities::find() const {
         auto next = joints_.end();
         for (auto joint = joints_.begin(); joint != joints_.end(); ++joint)
             if (isAtEnd(*joint) && joint->second.isTold() &&
-                (next == joints_.end() || joint->second.products < next->second.products))
+                (next == joints_.end() || joint->second.get().products < next->second.get().products))
                 next = joint;
         return next;
     };
@@ -41,7 +41,7 @@ std::vector<double> RelativeConductivities::find() const {
         first = 1;
         for (auto next = findNext(); next != joints_.end(); next = findNext()) {
             const auto& [solids, joint] = *next;
-            const double ratio = std::sqrt(joint.squares / joint.otherSquares);
+            const double ratio = std::sqrt(joint.get().squares / joint.get().otherSquares);
             if (found[solids.first] > 0)
                 found[solids.second] = found[solids.first] * ratio;
             else

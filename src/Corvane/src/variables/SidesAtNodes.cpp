@@ -7,6 +7,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace yol {
 
@@ -56,7 +57,8 @@ SharedNodes::Place findMeeting(const SharedNodes::Place& node, const SharedNodes
 
 SidesAtNodes::SidesAtNodes(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared,
                            const JointFaces& contacts)
-    : solids(solids), haveEdges(solids.size()), closed(solids.size()), closedFaces(solids.size()) {
+    : solids(solids), haveEdges(solids.size()), areTwoThick(solids.size()), closed(solids.size()),
+      closedFaces(solids.size()) {
     for (uint32_t s = 0; s < solids.size(); ++s)
         if (solids[s].mesh)
             addSolid(s, shared, contacts);
@@ -159,6 +161,29 @@ void SidesAtNodes::addToSide(Corner& corner, Node& node) {
     node.lastSide = uint32_t(sides.size());
 }
 
+// Between two sides there may be a single layer of nodes. Around these the tetrahedra lie unevenly, and the slopes
+// there tell too little of how they change from side to side.
+bool SidesAtNodes::isTwoTetrahedraThick(std::span<const Face> ofSolid, const std::vector<const Node*>& onSides) const {
+    constexpr float opposite = 0.3f;
+    const DomainGeometry& mesh = *solids[ofSolid[0].solid].mesh;
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const NumberedElements elements(mesh);
+    struct Around {
+        Triplet area;
+        float size = 0;
+    };
+    std::unordered_map<int, Around> inside;
+    for (const Face& face : ofSolid)
+        if (const Shape element = elements[outer[face.number].element]; element.getType() == ShapeType::Tetrahedron)
+            for (const int node : nodesOf(element))
+                if (!onSides[size_t(node)]) {
+                    inside[node].area += face.area;
+                    inside[node].size += face.area.length();
+                }
+    return std::ranges::any_of(
+        inside, [](const auto& node) { return node.second.area.length() < opposite * node.second.size; });
+}
+
 // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them. So it is
 // where it reaches to a plane of symmetry: that lies within a sheet.
 void SidesAtNodes::markSingleLayers(std::span<const Face> ofSolid, std::span<const Node> nodesOfSolid) {
@@ -172,19 +197,19 @@ void SidesAtNodes::markSingleLayers(std::span<const Face> ofSolid, std::span<con
     std::vector<const Node*> onSides(mesh.getVertices().size());
     for (const Node& node : nodesOfSolid)
         onSides[node.place.vertex] = &node;
+    areTwoThick[solid] = isTwoTetrahedraThick(ofSolid, onSides);
     for (const Face& face : ofSolid) {
         const std::span<const Corner> around = cornersOf(face);
-        const bool goesOn = goesOnBeyond(around[0].side, *onSides[around[0].node]);
-        bool isThin = false, isWithin = false, isAnyJoint = false, isAnyFree = false;
+        if (goesOnBeyond(around[0].side, *onSides[around[0].node]))
+            continue;
+        bool isThin = false, isAnyJoint = false, isAnyFree = false;
         for (const int vertex : nodesOf(elements[outer[face.number].element])) {
-            isThin |=
-                !areas.empty() && !goesOn && SideCells::cosine(areas[size_t(vertex)], face.area) < -SideCells::sameSide;
+            isThin |= !areas.empty() && SideCells::cosine(areas[size_t(vertex)], face.area) < -SideCells::sameSide;
             bool endsThere = false, touches = false;
             if (const Node* const node = onSides[size_t(vertex)])
                 for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
                     if (SideCells::cosine(sides[side].outwards, face.area) < -SideCells::sameSide) {
-                        isWithin |= goesOn;
-                        const bool ends = !goesOn && !goesOnBeyond(side, *node);
+                        const bool ends = !goesOnBeyond(side, *node);
                         endsThere |= ends;
                         touches |= ends && isJoint(side);
                     }
@@ -196,7 +221,6 @@ void SidesAtNodes::markSingleLayers(std::span<const Face> ofSolid, std::span<con
         for (const Corner& corner : around) {
             sides[corner.side].isThin |= isThin;
             sides[corner.side].isCoat |= isCoat;
-            sides[corner.side].isWithin |= isWithin;
         }
     }
 }

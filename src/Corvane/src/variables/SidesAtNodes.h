@@ -28,7 +28,6 @@ class SidesAtNodes {
         Triplet outwards = {}; // as long as that, where they are flat
         bool isThin = false;   // a single element leads to the opposite side
         bool isCoat = false;   // and that lies on another solid
-        bool isWithin = false; // as if thin, but another block of the solid's material goes on here
     };
     struct Node {
         SharedNodes::Place place, meeting; // the latter: of the first of all nodes that lie there
@@ -38,7 +37,10 @@ class SidesAtNodes {
 
     SidesAtNodes(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared, const JointFaces& contacts);
 
-    bool hasEdges() const { return std::ranges::count(haveEdges, 0) < std::ssize(haveEdges); }
+    bool hasAny() const { // that the slopes at the nodes don't tell
+        const auto isMarked = [](char solid) { return solid != 0; };
+        return std::ranges::any_of(haveEdges, isMarked) || std::ranges::any_of(areTwoThick, isMarked);
+    }
     std::span<const Corner> cornersOf(const Face& face) const {
         const size_t next = size_t(&face - faces.data()) + 1;
         return {corners.data() + face.firstCorner,
@@ -65,6 +67,7 @@ class SidesAtNodes {
     std::vector<Side> sides;     // by node
     std::vector<Node> nodes;     // by meeting
     std::vector<char> haveEdges; // the solids: heat flows unevenly there, or they are a single element thick somewhere
+    std::vector<char> areTwoThick; // those of tetrahedra: a single layer of nodes lies between two sides somewhere
     // Where nothing flows: areas at the nodes of each solid, outwards, and outer faces. None where all is open.
     std::vector<std::vector<Triplet>> closed;
     std::vector<std::vector<uint32_t>> closedFaces;
@@ -77,6 +80,7 @@ class SidesAtNodes {
     void addFaces(uint32_t solid, const JointFaces& contacts);
     void addToSide(Corner& corner, Node& node);
     void markEdges();
+    bool isTwoTetrahedraThick(std::span<const Face> ofSolid, const std::vector<const Node*>& onSides) const;
     void markSingleLayers(std::span<const Face> ofSolid, std::span<const Node> nodesOfSolid);
 };
 

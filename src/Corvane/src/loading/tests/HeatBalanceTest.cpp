@@ -442,14 +442,14 @@ struct SolidsAtNodes {
 };
 
 TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
-    constexpr SolidsAtNodes::Picture thickChip = {"000000000", "000000000", "222111222",
-                                                  "222111222", "222222222", "222222222"},
-                                     chip = {"000000000", "000000000", "222111222",
-                                             "222222222", "222222222", "222222222"},
-                                     steps = {"000000000", "000000000", ".1111111.",
-                                              "..22222..", "..22222..", "........."},
-                                     onFoil = {"000000000", "...111...", "...111...",
-                                               "...222...", "...222...", "........."};
+    constexpr SolidsAtNodes::Picture
+        thickChip = {"000000000", "000000000", "222111222", "222111222", "222222222", "222222222"},
+        chip = {"000000000", "000000000", "222111222", "222222222", "222222222", "222222222"},
+        steps = {"000000000", "000000000", ".1111111.", "..22222..", "..22222..", "........."},
+        onFoil = {"000000000", "...111...", "...111...", "...222...", "...222...", "........."},
+        fins = {"000000000", "000000000", ".1.1.1.1.", ".1.1.1.1.", "222222222", "222222222"},
+        ribs = {"000000000", "000000000", ".1.1.1.1.", "222222222", "222222222", "........."},
+        pile = {"000000000", "000000000", "111111111", "222222222", ".........", "........."};
     constexpr std::array moulded = {0.1, 10., 0.3}, layers = {0.5, 1., 0.3}, alike = {1., 1., 1.};
     const struct {
         const char* name;
@@ -464,7 +464,10 @@ TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNode
                  {"a layer that ends an element before the edge of the plate", steps, layers, 2},
                  {"one metal whose thin block makes heat", steps, alike, 1, true, true},
                  {"one metal through whose thin block heat passes", steps, alike, 2, true, true},
-                 {"a wide plate one element thick, without a name for its sides", onFoil, layers, 2}};
+                 {"a wide plate one element thick, without a name for its sides", onFoil, layers, 2},
+                 {"fins one element wide without conductivities", fins, layers, 2, false},
+                 {"ribs of one metal, one element wide and high", ribs, alike, 2, true, true},
+                 {"one metal whose outermost block is thin and makes heat", pile, alike, 2, true, true}};
     for (const auto& [name, picture, conductivities, heated, isKnown, isOneMetal, accuracy] : cases) {
         SCOPED_TRACE(name);
         const SolidsAtNodes solids(picture, conductivities, heated);
@@ -484,6 +487,23 @@ TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNode
             if (isMoulded || other == one + 1) {
                 EXPECT_NEAR(findHeatFrom(one, other) + findHeatFrom(other, one), 0, 0.005) << one << other;
             }
+    }
+}
+
+// Each is a single element thick. If the highest makes heat, no other can have made it.
+TEST_F(HeatBalances, NameThinBlocksOfOneMetalOfWhichAnyMayMakeTheHeat) {
+    for (const size_t heated : {2u, 1u}) {
+        const SolidsAtNodes pile({"000000000", "111111111", "222222222", ".........", ".........", "........."},
+                                 {1, 1, 1}, heated);
+        Nodes parts;
+        for (size_t i = 0; i < 3; ++i)
+            parts.push_back(pile.makeZone(i, true, "Metal"));
+        open({base("Base", 3, parts)});
+        const double heat = -findHeatInto("Middle to Lowest");
+        EXPECT_EQ(allWarnings().find("nothing tells how much heat") != std::string::npos, heated == 1);
+        if (heated == 2) {
+            EXPECT_NEAR(heat / pile.findMade(), 1, 0.005);
+        }
     }
 }
 

@@ -201,6 +201,51 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     }
 }
 
+// The metal conducts 100 W/m^2 to water whose nodes lie 1 m apart. Those in the joint have the temperature of the wall.
+TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalAlsoWithTemperaturesAtTheNodes) {
+    const struct {
+        const char* name;
+        double conductivity;          // of the water
+        std::array<double, 4> cooler; // than the wall, from there
+        bool isTurbulent;
+        double heat; // that it takes
+        const char* told = "";
+    } ways[] = {
+        {"wall functions", 0.6, {0, 20, 20.5, 20.8}, true, 100},
+        {"water at rest", 10, {0, 10, 20, 30}, false, 100},
+        {"a wall that radiates, too", 10, {0, 5, 10, 15}, false, 50, "conducts more"},
+        {"a wall that makes heat", 10, {0, 20, 40, 60}, false, 200},
+        {"a wall that makes heat below a thin layer", 10, {0, 20, 20.5, 20.8}, true, 202.7, "thinner than the first"}};
+    for (const auto& [name, conductivity, cooler, isTurbulent, heat, told] : ways) {
+        SCOPED_TRACE(name);
+        const auto temperature = [&](double x, double, double) {
+            return 330 + (x < 3 ? -cooler[size_t(3 - x)] : 10 * (x - 3));
+        };
+        Nodes zones =
+            BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 4, 4}, .pressure = temperature, .finished = {1, 2}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                    const auto add = [&](const char* field, double value) {
+                        part.children.push_back(array(field, Reals(100, value)));
+                    };
+                    add("ThermalConductivity", side == 0 ? conductivity : 10);
+                    if (side == 0) {
+                        add("Pressure", 5);
+                        add("TurbulentEnergyKinetic", isTurbulent ? 4 : 0);
+                        add("TurbulentDissipation", isTurbulent ? 6.4 : 0);
+                    }
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* function : {"areaAve", "minVal", "maxVal"})
+            EXPECT_NEAR(calculate(function, "Block 1 to Block 2", "Slope X") * conductivity, heat, 0.01 * heat);
+        for (const std::string each : {"thinner than the first", "conducts more"})
+            EXPECT_EQ(allWarnings().find(each) < std::string::npos, each == told) << allWarnings();
+    }
+}
+
 // The middles of the first cells lie 0.5 m above the wall. Eddies grow with that distance where they carry the heat.
 TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
     struct Way {
@@ -210,9 +255,10 @@ TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
         const char *place = "Low Z", *variable = "Temperature";
         bool isTold = false;
         double hot = 0; // how much warmer the first cells are
+        bool isAtNodes = false;
     };
     const std::array energy = {"TurbulentEnergyKinetic", "TurbulentDissipation"};
-    for (const auto& [name, fields, values, place, variable, isTold, hot] :
+    for (const auto& [name, fields, values, place, variable, isTold, hot, isAtNodes] :
          {Way{"thick cells", energy, {4, 6.4}, "Low Z", "Temperature", true},
           Way{"thick cells, by the frequency",
               {energy[0], "TurbulentDissipationRate"},
@@ -229,17 +275,25 @@ TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
           Way{"a plane beside it", energy, {4, 6.4}, "Beside"},
           Way{"another gradient", energy, {4, 6.4}, "Low Z", "Pressure"},
           Way{"cells in the layer that conducts", energy, {0.01, 0.04}}, Way{"no turbulence", energy, {0, 0}},
-          Way{"a layer of a laminar flow", energy, {0, 0}, "Low Z", "Temperature", true, 200}}) {
+          Way{"a layer of a laminar flow", energy, {0, 0}, "Low Z", "Temperature", true, 200},
+          Way{"thick cells, at their nodes", energy, {4, 6.4}, "Low Z", "Temperature", true, 0, true},
+          Way{"no turbulence at the nodes", energy, {0, 0}, "Low Z", "Temperature", false, 0, true},
+          Way{"a layer of a laminar flow, at the nodes", energy, {0, 0}, "Low Z", "Temperature", true, 200, true}}) {
         SCOPED_TRACE(name);
-        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}, .hasVelocity = true}.makeZones();
+        const size_t row = isAtNodes ? 5 : 4;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {4, 4, 4},
+                                .hasVelocity = true,
+                                .finished = isAtNodes ? std::set{1} : std::set<int>()}
+                          .makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t") {
                 part.children.push_back(std::ranges::find(part.children, "Pressure", &Node::name)[0]);
                 part.children.back().name = "Temperature";
-                for (size_t cell = 0; cell < 16; ++cell)
+                for (size_t cell = 0; cell < row * row; ++cell)
                     std::get<Reals>(part.children.back().data)[cell] += hot;
                 for (const size_t i : {0u, 1u})
-                    part.children.push_back(array(fields[i], Reals(64, values[i])));
+                    part.children.push_back(array(fields[i], Reals(row * row * row, values[i])));
             }
         open({base("Base", 3, zones)});
         warnings.clear();
