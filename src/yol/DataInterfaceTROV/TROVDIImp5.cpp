@@ -413,6 +413,14 @@ std::string faceTypeName(int vertices) {
     return vertices == 3 ? "TRI" : "QUAD";
 }
 
+// As the file has it on boundary faces. What stands for a whole face has units with an area.
+VariableCatalogue::Entry asOnFaces(VariableCatalogue::Entry variable) {
+    constexpr int length = UnitDimensions::LENGTH;
+    if (variable.isFaceTotal)
+        variable.dimensions.setValue(length, variable.dimensions.getValue(length) + 2);
+    return variable;
+}
+
 } // namespace
 
 std::vector<std::string> TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary) const {
@@ -436,6 +444,7 @@ trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const 
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!variable || !place.number || !(variable->locations & faceBit))
             throw DIFailure(notFound, "There are no face values of " + name + " in the file.");
+        const VariableCatalogue::Entry onFaces = asOnFaces(*variable);
         trovdi::DISetValues read{{}, variable->components};
         tellOfStandIn(name, zoneTag(place.number, "FS1"), timestep);
         for (const auto& [boundary, geometry] : regions_->boundaryGeometries)
@@ -443,9 +452,8 @@ trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const 
                 if (boundaryDomain != domain)
                     continue;
                 for (const int faceSet : faceSets) {
-                    FieldValues face =
-                        readField(*open_, *variable, zoneTag(place.number, "FS" + std::to_string(faceSet)),
-                                  size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
+                    FieldValues face = readField(*open_, onFaces, zoneTag(place.number, "FS" + std::to_string(faceSet)),
+                                                 size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
                     if (!face.empty())
                         read.sets[faceSetName(boundary, faceTypeName(faceVertexCount(*open_, place, faceSet)))] =
                             std::move(face);

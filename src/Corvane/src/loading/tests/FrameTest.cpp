@@ -101,4 +101,9 @@ TEST_F(Frames, TotalsOfFacesBecomeValuesPerUnitArea) {
     EXPECT_NEAR(evaluate("minVal", "Walls", "Surface Traction"), 5, 1e-4);
     EXPECT_NEAR(evaluate("maxVal", "Outlet", "Surface Traction Z"), 4, 1e-4);
     EXPECT_NEAR(globalRange("/DATA READER/CASE:Case duct/BOUNDARY:Walls", "Radiation Heat Flux").second, 50, 1e-3);
+    run("> unload case=Case duct\n");
+    load("exchanger.res", resultswriter::writeExchanger, "", 64); // in mm, which all that follows is converted to
+    load("duct.res", resultswriter::writeElementDuct, ", multifile=append", 1000);
+    EXPECT_NEAR(EngineFixture::evaluate("areaAve(Radiation Heat Flux)@Walls / 1 [W m^-2]"), 50, 1e-3);
+    EXPECT_NEAR(EngineFixture::evaluate("minVal(Surface Traction)@Walls / 1 [Pa]"), 5, 1e-4);
 }
