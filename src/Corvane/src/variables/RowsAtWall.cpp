@@ -27,7 +27,10 @@ struct OnWall {
     double area;
     TripletD velocity{}, bySolver{};
     OtherCells changes{}; // of that velocity with each further cell
+    TripletD third{};     // its change with the third cell
     TripletD beside{};    // in the first one
+    double weight = 0;    // the more certain cells are, the more they count
+    size_t cells = 0;
 
     // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
     const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
@@ -47,6 +50,7 @@ struct OnWall {
 void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
     constexpr double near = 0.5; // beside the first cell, where there are few others
     end.beside = velocities[0];
+    end.cells = velocities.size();
     if (velocities.size() < enough)
         end.changes[0] = end.beside * (near / certain);
     TripletD bend;
@@ -57,8 +61,10 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             end.velocity += change;
         if (order + 1 >= enough)
             end.changes[order + 1 - enough] = change;
-        if (order == 2)
+        if (order == 2) {
             bend = velocities[0];
+            end.third = change;
+        }
         way *= -depths[order];
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
@@ -66,17 +72,11 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
     end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
 }
 
-// The more certain cells are, the more they count.
-double findWeight(const OnWall& end) {
-    const double error = std::hypot(end.findError(), slight * slight * end.beside.length());
-    return error > 0 ? end.area / (error * error) : 0;
-}
-
 template <class F>
 MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
     std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
-        points.push_back({end.place, TripletD(findWeight(end), 0, 0), velocityOf(end)});
+        points.push_back({end.place, TripletD(end.weight, 0, 0), velocityOf(end)});
     return MeanMotion(points);
 }
 
@@ -89,8 +89,38 @@ template <class F>
 double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
     return addUp(ends, [&](const OnWall& end) {
         const TripletD velocity = velocityOf(end);
-        return findWeight(end) * velocity.dot(velocity);
+        return end.weight * velocity.dot(velocity);
     });
+}
+
+void weigh(std::vector<OnWall>& ends) {
+    const double area = addUp(ends, std::mem_fn(&OnWall::area)),
+                 beside = addUp(ends, [](const OnWall&end) { return end.area * end.beside.length(); }) / area;
+    for (OnWall& end : ends) {
+        const double error = std::hypot(end.findError(), slight * slight * beside);
+        end.weight = error > 0 ? end.area / (error * error) : 0;
+    }
+}
+
+// What the cells tell across the direction in which they are the least certain. That is much only where the flow hardly
+// bends there: in a layer that turns with its height it does, and the wall may be at rest.
+std::vector<OnWall> lookAcross(std::vector<OnWall> ends) {
+    std::erase_if(ends, [](const OnWall& end) { return end.cells < enough; });
+    for (OnWall& end : ends) {
+        TripletD& most = *std::ranges::max_element(end.changes, {}, &TripletD::length);
+        if (most.length() > end.third.length())
+            std::swap(most, end.third);
+        const TripletD& doubt = end.third;
+        const double square = doubt.dot(doubt);
+        if (!(square > 0))
+            continue;
+        const auto turn = [&](TripletD& velocity) { velocity -= doubt * (velocity.dot(doubt) / square); };
+        turn(end.velocity);
+        turn(end.bySolver);
+        std::ranges::for_each(end.changes, turn);
+    }
+    weigh(ends);
+    return ends;
 }
 
 // How the wall moves if it is one body. What is uncertain in the cells may go one way here and another one there, as
@@ -106,9 +136,9 @@ struct CommonMotion {
         scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
         beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
-    bool isCertain() const {
+    bool isCertain(double inErrors = certain) const {
         constexpr double apart = 0.5; // beside the motion
-        return moved > certain * certain * errors && moved > slight * slight * beside &&
+        return moved > inErrors * inErrors * errors && moved > slight * slight * beside &&
                apart * apart * moved > scatter;
     }
 
@@ -179,11 +209,16 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
 // That whose centre lies farther from the wall, and nearest to straight above the face. `way`: from there to the cell.
 EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,
                                      const ElementsAround& around, const TripletD& start, TripletD& way) {
+    constexpr double upright = 0.25; // faces between neighbours on the wall
     EndOfRow found;
     const double depth = way.dot(inwards);
     double least = DBL_MAX;
     for (int side = 0; side < last.element.getNumFaces(); ++side) {
-        const EndOfRow next = side == last.side ? EndOfRow() : findBeyond({last.element, last.number, side}, around);
+        // Along a hollow wall cells lie farther from the face's plane, too.
+        const TripletD out(last.element.getAreaVectorForFace(side, vertices));
+        if (side == last.side || out.dot(inwards) <= upright * out.length())
+            continue;
+        const EndOfRow next = findBeyond({last.element, last.number, side}, around);
         if (!next.element)
             continue;
         const TripletD there = wayToCentre(next.element, vertices, start);
@@ -223,9 +258,15 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
     if (!(area > 0))
         return {};
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
+    weigh(ends);
     const CommonMotion common(ends);
     if (common.isCertain())
         return {false, slip, findDrag(ends, common)};
+    // A shaft that turns slowly in a strong flow along it is at rest along that alone.
+    constexpr double straight = 50;
+    const std::vector<OnWall> across = lookAcross(ends);
+    if (CommonMotion(across).isCertain(straight))
+        return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver))};
     return {2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
 }
 

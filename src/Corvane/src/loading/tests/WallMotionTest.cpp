@@ -25,10 +25,10 @@ double pulsate(double height, double phase) {
 
 // Fills a block over the wall "Low Z". velocity(x, y, height) gives that in a cell.
 template <class F>
-Node makeFlow(F velocity) {
-    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, wide}, .hasVelocity = true}.makeZones()[0];
+Node makeFlow(F velocity, int high = wide) {
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, high}, .hasVelocity = true}.makeZones()[0];
     std::array<Reals, 3> xyz;
-    for (int k = 0; k < wide; ++k)
+    for (int k = 0; k < high; ++k)
         for (int j = 0; j < wide; ++j)
             for (int i = 0; i < wide; ++i)
                 for (size_t c = 0; const double value : velocity(i + 0.5, j + 0.5, k + 0.5))
@@ -41,9 +41,9 @@ Node makeFlow(F velocity) {
 
 class WallMotion : public CgnsWriters {
   protected:
-    static double findSlope(const std::string& velocity) {
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + velocity + " u\nEND\n");
-        return calculate("areaAve", "Low Z", "Slope Z");
+    static double findSlope(const std::string& component, const char* value = "Slope Z") {
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + component + "\nEND\n");
+        return calculate("areaAve", "Low Z", value);
     }
 };
 
@@ -73,8 +73,45 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
             const double first = speed(x, 0.5), byParabola = 3 * speed(x, 1.5) - 2 * first - speed(x, 2.5);
             slope += (ofWall ? (first - *ofWall) / 0.5 : byParabola) / wide;
         }
-        EXPECT_NEAR(findSlope("Velocity"), slope, tolerance);
+        EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
     }
+}
+
+TEST_F(WallMotion, AcrossAStrongerFlowIsToldForItself) {
+    using Profile = std::function<double(double height)>;
+    struct Crossing {
+        const char* name;
+        Profile along, across;
+        double ofWall; // across
+    };
+    for (const auto& [name, along, across, ofWall] :
+         {Crossing{"a slow shaft in mud", [](double z) { return 8 * (1 - std::pow(std::abs(z / 4 - 1), 3.5)); },
+                   [](double z) { return 1 - z / wide; }, 1},
+          Crossing{"a layer that turns with its height over a wall at rest",
+                   [](double z) { return 1 - std::exp(-2 * z) * std::cos(2 * z); },
+                   [](double z) { return std::exp(-2 * z) * std::sin(2 * z); }, 0}}) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, {makeFlow([&](double, double, double z) {
+                       return std::array{along(z), across(z), 0.};
+                   })})});
+        EXPECT_NEAR(findSlope("Velocity v"), (across(0.5) - ofWall) / 0.5, 0.01);
+    }
+}
+
+// A sleeve and a rod that glide past each other, with few cells between them: those beside each other aren't a row.
+TEST_F(WallMotion, OfAHollowWallIsToldByTheCellsAboveIt) {
+    constexpr int high = 4;
+    constexpr double radius = 20, turn = 0.3; // of each cell
+    Node zone = makeFlow([](double, double, double z) { return std::array{0., 1 - 2 * z / high, 0.}; }, high);
+    Nodes& axes = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
+    Reals &x = std::get<Reals>(axes[0].data), &z = std::get<Reals>(axes[2].data);
+    for (size_t i = 0; i < x.size(); ++i) {
+        const double angle = turn * (x[i] - wide / 2), distance = radius - z[i];
+        x[i] = distance * std::sin(angle);
+        z[i] = -distance * std::cos(angle);
+    }
+    open({base("Base", 3, {zone})});
+    EXPECT_NEAR(findSlope("Velocity v", "Slope"), 2. / high, 0.02);
 }
 
 // Water that a disc drags along, which turns with its domain.
@@ -92,5 +129,5 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     open({base("Base", 3, {zone})});
     const double slope = rate * wide / 2 * (1 - std::exp(-0.5 / thickness)) / 0.5;
     for (const char* velocity : {"Velocity", "Velocity in Stn Frame"})
-        EXPECT_NEAR(findSlope(velocity), slope, 0.05 * slope) << velocity;
+        EXPECT_NEAR(findSlope(std::string(velocity) + " u"), slope, 0.05 * slope) << velocity;
 }
