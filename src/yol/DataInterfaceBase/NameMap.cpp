@@ -17,7 +17,8 @@ const std::string& NameMap::path(const std::string& nameInFile, int kind) {
         if (tag.empty())
             tag = TROVDIImp::getNameSuffixTag(kind);
         std::string leaf = name;
-        for (int copy = 2; !leafNames_.insert(leaf).second; ++copy) {
+        const auto isOfOther = [&] { return leaf != nameInFile && namesInFile_.contains(leaf); };
+        for (int copy = 2; isOfOther() || !leafNames_.insert(leaf).second; ++copy) {
             leaf = name + tag + (copy > 2 || tag.empty() ? " " + std::to_string(copy) : "");
             std::string ignored;
             path = generator_->modifyUserName(leaf, kind, ignored);

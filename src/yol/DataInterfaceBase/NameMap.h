@@ -15,6 +15,10 @@ class NameMap {
   public:
     explicit NameMap(std::unique_ptr<UserNameGeneratorIF> generator) : generator_(std::move(generator)) {}
 
+    // A name of the file, before any gets its path: what is called so there is called so here, too, and no other whose
+    // name becomes the same, as "wall:1" beside "wall 1".
+    void keep(const std::string& name) { namesInFile_.insert(name); }
+
     // `kind` is a TROVDIImp::STR_IDX. Characters that no object may have in its name become blanks.
     const std::string& path(const std::string& name, int kind);
     // The path that a name got before; the name itself for an unknown one.
@@ -26,7 +30,7 @@ class NameMap {
   private:
     std::unique_ptr<UserNameGeneratorIF> generator_;
     std::map<std::pair<int, std::string>, std::string> paths_;
-    std::set<std::string> leafNames_;
+    std::set<std::string> leafNames_, namesInFile_;
 };
 
 } // namespace yol

@@ -125,7 +125,10 @@ const float* findDimensions(const std::string& name, const Known* known) {
         return wanted.starts_with(whole) && wanted.size() <= whole.size() + 2 &&
                wanted.find_first_not_of("xyz", whole.size()) == std::string::npos;
     });
-    return other == std::end(otherDimensions) ? nullptr : other->exponents;
+    if (other != std::end(otherDimensions))
+        return other->exponents;
+    const size_t point = name.find('.'); // behind the name of a phase, as in Water.Density
+    return point == std::string::npos ? nullptr : findDimensions(name.substr(point + 1), nullptr);
 }
 
 // Values that a solid has as well.

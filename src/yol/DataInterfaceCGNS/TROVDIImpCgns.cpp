@@ -127,6 +127,11 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     currentTimestep_ = getTimestepOfFinalState();
     for (const CgnsZone& zone : contents_.zones)
         elementSets_.push_back(findElementSets(zone));
+    for (const CgnsZone* zone : contents_.zonesAndSurfaces()) {
+        names_.keep(zone->name);
+        for (const CgnsZone::Patch& patch : zone->patches)
+            names_.keep(patch.name);
+    }
     describeDomains();
     const bool hasRegions = !Preferences::instance()->getBoolValue("Disable Region Load");
     if (hasRegions)

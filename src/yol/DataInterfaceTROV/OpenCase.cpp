@@ -74,6 +74,10 @@ void OpenCase::addMesh(const std::string& path, const std::string& configuration
     mesh->configuration = configuration;
     mesh->commandText = parseCommandText(file(path).strings("G/COMMANDS"));
     mesh->topology = Topology(file(path), mesh->commandText);
+    for (const Topology::Zone& zone : mesh->topology.zones)
+        names_.keep(zone.name);
+    for (const Topology::Boundary& boundary : mesh->topology.boundaries)
+        names_.keep(boundary.name);
     for (size_t i = 0; i < mesh->topology.zones.size(); ++i)
         mesh->domains[names_.path(mesh->topology.zones[i].name, TROVDIImp::domainName)] = int(i + 1);
     meshes_.push_back(std::move(mesh));

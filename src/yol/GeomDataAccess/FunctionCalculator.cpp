@@ -84,7 +84,9 @@ void checkFluid(const std::string& fluid) {
     DataStorageBase* store = DataStorageBase::instance();
     const std::vector<std::string> known =
         store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
-    if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
+    auto* fluids = expressions::environment().fluids;
+    if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end() &&
+        !(fluids && fluids->isFluid(fluid)))
         throw expressions::error(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
 }
 

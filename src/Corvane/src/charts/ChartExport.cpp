@@ -125,6 +125,13 @@ XYData getWithinRange(const ChartSeriesZAQObject& series, const XYData& data) {
     return within;
 }
 
+// Whoever adds up the column of a spectrum in bands counts each of them once.
+XYData getRows(const ChartUpdater& updater, const ChartSeriesZAQObject& series, const ChartLineZAQObject& line,
+               const XYData& data) {
+    const ChartSpectrum* spectrum = updater.findSpectrum(series, line);
+    return spectrum && spectrum->bands.size() > 0 ? spectrum->bands : getWithinRange(series, data);
+}
+
 void addLine(std::vector<Block>& blocks, Block line, const std::string& title) {
     line.title = title;
     for (int number = 1;; ++number) {
@@ -169,7 +176,7 @@ void exportChartData(std::ostream& file, ChartZAQObject& chart, bool splitCutLin
         if (const XYData* data = updater.findData(*series, *line))
             addLine(blocks,
                     chart.isHistogramChart() ? getBins(*data, updater.getBinEdges())
-                                             : getPoints(getWithinRange(*series, *data), splitCutLines),
+                                             : getPoints(getRows(updater, *series, *line, *data), splitCutLines),
                     StringUtilities::getStringFromSafeZAQ(getTitle(*series, *line), singleLine));
         else
             reportChartWarning(UserMsg("Line data does not exist for at least one line\nand has not been exported."));

@@ -336,6 +336,10 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     }
     if (analysis.hasBands()) {
         tellWhatBandsLack(spectrum, shareOfPower);
+        bands = {{curve.x.name, ""}, {curve.y.name, ""}};
+        for (size_t edge = 0; edge < spectrum.x.size(); edge += 2)
+            bands.add(analysis.getCentre(spectrum.x[edge]), spectrum.y[edge]);
+        giveUnits(bands, signal, analysis, timeUnits);
         breakAtGaps(curve);
     }
 }

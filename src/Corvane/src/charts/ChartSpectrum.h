@@ -24,6 +24,7 @@ struct ChartSpectrum {
     ChartSpectrum(const XYData& signal, const Options&);
 
     XYData curve;            // in the user's units
+    XYData bands;            // the same for tables: one point for each band, at its centre; else empty
     std::vector<Peak> peaks; // at most ten, the highest first
     double signalMin = 0, signalMax = 0;
 };

@@ -174,6 +174,11 @@ bool SignalAnalysis::hasBands() const {
     return bandChoices.contains(xFunction);
 }
 
+double SignalAnalysis::getCentre(float lowerEdge) const {
+    const auto& bands = bandChoices.at(xFunction).bands;
+    return std::ranges::find(bands, lowerEdge, [](const FrequencyBand& band) { return float(band.lower); })->centre;
+}
+
 bool SignalAnalysis::isInDecibels() const {
     return isWeighted() || yFunction == YFunction::soundAmplitude || yFunction == YFunction::soundPressureLevel;
 }

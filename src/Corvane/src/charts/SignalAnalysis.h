@@ -46,6 +46,7 @@ struct SignalAnalysis {
 
     size_t getLength(size_t samples) const; // those that are transformed
     bool hasBands() const;
+    double getCentre(float lowerEdge) const; // the frequency by which a band goes
     bool isWeighted() const { return yFunction <= YFunction::cWeighted; }
     bool isInDecibels() const;
 

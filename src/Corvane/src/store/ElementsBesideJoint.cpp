@@ -141,23 +141,30 @@ class ElementsBesideJoint::Mixture {
         convertBack(values);
     }
 
-    // For the mixture of a velocity: see there. The density is in common with those that its own mixture has.
-    TripletYOLVector compareFlow(Mixture& density) {
-        std::erase_if(ofMeshes_, [&](const auto& beyond) { return !density.ofMeshes_.contains(beyond.first); });
-        std::erase_if(density.ofMeshes_, [&](const auto& beyond) { return !ofMeshes_.contains(beyond.first); });
-        const Sides velocities = read(VarType::Current), densities = density.read(VarType::Current);
+    // For the mixture of a velocity: see there. The factors are the density and perhaps the volume fraction. They are
+    // in common with those that all the mixtures have.
+    TripletYOLVector compareFlow(std::vector<Mixture>& factors) {
+        for (const Mixture& factor : factors)
+            std::erase_if(ofMeshes_, [&](const auto& beyond) { return !factor.ofMeshes_.contains(beyond.first); });
+        const Sides velocities = read(VarType::Current);
         Sides flows = velocities;
-        multiply(flows.own, densities.own);
-        std::erase_if(flows.ofMeshes, [&](const auto& sides) { return !densities.ofMeshes.contains(sides.first); });
-        for (auto& [otherMesh, sides] : flows.ofMeshes) {
-            multiply(sides.here, densities.ofMeshes.at(otherMesh).here);
-            multiply(sides.beyond, densities.ofMeshes.at(otherMesh).beyond);
+        std::vector<float> product = mix(velocities, 3);
+        for (Mixture& factor : factors) {
+            std::erase_if(factor.ofMeshes_, [&](const auto& beyond) { return !ofMeshes_.contains(beyond.first); });
+            const Sides values = factor.read(VarType::Current);
+            multiply(product, mix(values, 1));
+            multiply(flows.own, values.own);
+            std::erase_if(flows.ofMeshes, [&](const auto& sides) { return !values.ofMeshes.contains(sides.first); });
+            for (auto& [otherMesh, sides] : flows.ofMeshes) {
+                multiply(sides.here, values.ofMeshes.at(otherMesh).here);
+                multiply(sides.beyond, values.ofMeshes.at(otherMesh).beyond);
+            }
         }
-        const std::vector<float> flow = mix(flows, 3), ofDensity = mix(densities, 1), ofVelocity = mix(velocities, 3);
+        const std::vector<float> flow = mix(flows, 3);
         TripletYOLVector more(joint_.size());
         for (size_t i = 0; i < more.size(); ++i)
             for (size_t c = 0; c < 3 && isDefined(flow[3 * i + c]); ++c)
-                more[i][c] = flow[3 * i + c] - ofDensity[i] * ofVelocity[3 * i + c];
+                more[i][c] = flow[3 * i + c] - product[3 * i + c];
         return more;
     }
 
@@ -295,15 +302,15 @@ class ElementsBesideJoint::Mixture {
         return sides;
     }
 
-    static void multiply(std::vector<float>& flows, const std::vector<float>& densities) {
+    static void multiply(std::vector<float>& flows, const std::vector<float>& factors) {
         for (size_t i = 0; i < flows.size(); ++i)
-            if (const float density = densities[i / 3]; isDefined(flows[i]))
-                flows[i] = isDefined(density) ? flows[i] * density : UNDEFINED;
+            if (const float factor = factors[i / 3]; isDefined(flows[i]))
+                flows[i] = isDefined(factor) ? flows[i] * factor : UNDEFINED;
     }
-    static void multiply(Side& flows, const Side& densities) {
-        multiply(flows.behind, densities.behind);
+    static void multiply(Side& flows, const Side& factors) {
+        multiply(flows.behind, factors.behind);
         for (size_t step = 0; step < flows.tellers.size(); ++step)
-            multiply(flows.tellers[step], densities.tellers[step]);
+            multiply(flows.tellers[step], factors.tellers[step]);
     }
 
     const AllWays& getWays() const {
@@ -484,11 +491,15 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
     });
 }
 
-TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const Variable& velocity) const {
+TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const Variable& velocity,
+                                                  const Variable* volumeFraction) const {
     TripletYOLVector more(size());
     withMeshes(velocity.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
-        Mixture ofDensity(*this, density, results, meshes, own);
-        more = Mixture(*this, velocity, results, meshes, own).compareFlow(ofDensity);
+        std::vector<Mixture> factors;
+        for (const Variable* factor : {&density, volumeFraction})
+            if (factor)
+                factors.emplace_back(*this, *factor, results, meshes, own);
+        more = Mixture(*this, velocity, results, meshes, own).compareFlow(factors);
     });
     return more;
 }

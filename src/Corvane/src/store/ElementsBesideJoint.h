@@ -14,9 +14,11 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     using ElementsBesideBoundary::ElementsBesideBoundary;
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideJoint>(*this); }
 
-    // How much more flows through each face than the product of its density and velocity tells, in kg/(m^2 s) along
-    // each axis: the mean flow of the elements on both sides is another one where both change at once.
-    TripletYOLVector compareFlow(const Variable& density, const Variable& velocity) const;
+    // How much more flows through each face than the product of its density, velocity and volume fraction tells, in
+    // kg/(m^2 s) along each axis: the mean flow of the elements on both sides is another one where they change at once.
+    // Null for the flow of all that is there.
+    TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
+                                 const Variable* volumeFraction) const;
 
   private:
     class Mixture;

@@ -137,7 +137,7 @@ void ComputedVariables::createFlow(trovdi::DIVariableInfo info) const {
 void ComputedVariables::followSources(const std::string& flow) const {
     const std::string fluid = flow.substr(0, flow.rfind('.') + 1);
     std::set<std::string> sources;
-    for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "Pressure"})
+    for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "VolumeFraction", "Pressure"})
         sources.insert({fluid + quantity, quantity});
     VariableUtilities::findVariableObject(flow)->setValue("Variable", StringUtilities::setToString(sources, ','));
 }
@@ -219,6 +219,16 @@ void ComputedVariables::createMassFlows() const {
         info.name = nameOf(massFlow);
         createDerived(info);
         followSources(info.name);
+    }
+    // Some files name their phases in those of their variables alone.
+    for (const auto& [name, variable] : results_.getVariableInfoMap()) {
+        const std::string phase = name.substr(0, name.rfind('.'));
+        if (name == phase + ".Velocity" && variable.type == 3 && std::ranges::count(phases, phase) == 0 &&
+            (hasVariables(phase, {"Density", "Volume Fraction"}) ||
+             hasVariables(phase, {"Density", "VolumeFraction"}))) {
+            info.name = phase + "." + nameOf(massFlow);
+            createFlow(info);
+        }
     }
 }
 

@@ -583,7 +583,7 @@ static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const Fl
     const auto* joint = dynamic_cast<const ElementsBesideJoint*>(boundary);
     if (!joint && sources.areConstant())
         return {};
-    TripletYOLVector more = joint ? joint->compareFlow(*sources.density, *sources.velocity)
+    TripletYOLVector more = joint ? joint->compareFlow(*sources.density, *sources.velocity, sources.volumeFraction)
                                   : boundary->compareFlow(*sources.density, *sources.velocity, sources.volumeFraction);
     if (!turns.empty() && turns.front())
         turns.front()->transformDirections(more);

@@ -22,8 +22,7 @@ struct FlowVariables {
 TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names);
 
 // The same for faces with values of their own. Those of a boundary that is a joint have the means of the elements on
-// both sides, those of a plane the values of elements, brought to their places. Empty where both are the same. Results
-// with joints have no volume fractions.
+// both sides, those of a plane the values of elements, brought to their places. Empty where both are the same.
 TripletYOLVector getFlowThroughFaces(const Geometry& surface, const FlowVariables& names);
 
 } // namespace yol

@@ -12,6 +12,7 @@
 #include "Corvane/src/variables/HiddenLayers.h"
 #include "Corvane/src/variables/isPressedByCells.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
+#include "Corvane/src/variables/ShareOfFlow.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -187,11 +188,13 @@ std::string chooseVariable(const std::string& fluid, const std::string& quantity
     return "";
 }
 
-// What the approximated mass flow is made of. Phases without a value of their own take the mixture's. All of a flow has
-// no volume fraction: one without a phase in its name, as that of the vapour, is no part of the density of the mixture.
+// What the approximated mass flow is made of. Phases without a value of their own take the mixture's.
 FlowVariables findFlowVariables(const std::string& fluid, const std::string& domain) {
     FlowVariables names{chooseVariable(fluid, "Density", domain), chooseVariable(fluid, "Velocity", domain),
-                        fluid.empty() ? "" : chooseVariable(fluid, "Volume Fraction", domain)};
+                        fluid.empty() ? findShareOfFlow(domain) : chooseVariable(fluid, "Volume Fraction", domain)};
+    if (const std::string share = fluid + ".VolumeFraction"; // as some files have it
+        names.volumeFraction.empty() && Geometry::getGeometryInfo()->variableExists(share, domain))
+        names.volumeFraction = share;
     if (names.velocity.empty())
         for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
             if (names.velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))

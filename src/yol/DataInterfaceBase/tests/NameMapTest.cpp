@@ -27,3 +27,14 @@ TEST(NameMap, MakesPathsOfAnyNameInAFile) {
     EXPECT_EQ(names.path("Inlet: main", TROVDIImp::boundaryName), other);
     EXPECT_EQ(names.regionPath("Inlet, main"), "/BOUNDARY:Inlet main");
 }
+
+TEST(NameMap, LeavesEachNameToWhatTheFileCallsSo) {
+    for (const int otherKind : {TROVDIImp::boundaryName, TROVDIImp::domainName}) {
+        NameMap names(std::make_unique<Paths>());
+        for (const char* name : {"wall:1", "wall 1"})
+            names.keep(name);
+        EXPECT_FALSE(names.path("wall:1", otherKind).ends_with(":wall 1"));
+        EXPECT_EQ(names.path("wall 1", TROVDIImp::boundaryName), "/BOUNDARY:wall 1");
+        EXPECT_EQ(names.path("wall:2", TROVDIImp::boundaryName), "/BOUNDARY:wall 2"); // nothing else is called so
+    }
+}

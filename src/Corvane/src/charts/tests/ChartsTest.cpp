@@ -1018,6 +1018,9 @@ TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
     EXPECT_TRUE(ofLine("FFT Peaks").starts_with("     1.41421 [Pa],          90 [Hz]")) << ofLine("FFT Peaks");
     chart("FFT X Function = One Third Full; FFT Y Function = Sound Pressure Level", "");
     EXPECT_NEAR(std::ranges::max(numbers("Line Y Data")), 93.98, 0.005);
+    const std::string table = exported(); // a row for each band, where the curve has its two edges
+    EXPECT_NE(table.find("\n1.00000000e+02, 9.39"), std::string::npos) << table;
+    EXPECT_EQ(table.find("9.39"), table.rfind("9.39")) << table;
 
     run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Temperature,C\nEND\n");
     chart("Default Time Chart Variable = Temperature", "");

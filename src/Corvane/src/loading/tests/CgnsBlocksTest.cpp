@@ -583,6 +583,53 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
     }
 }
 
+// 12 kg/(m^2 s) of air leave a bed, of which it fills a half, at the joint.
+TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
+    struct Way {
+        const char* name;
+        std::vector<std::pair<std::string, std::array<double, 2>>> others; // numbers in both blocks
+        bool isOfPhase;
+        std::string fluid = "";
+    };
+    const std::array<double, 2> share = {0.5, 1}, none = {0, 0};
+    for (const auto& [name, others, isOfPhase, fluid] :
+         {Way{"grains with a velocity", {{"VelocityCoarse", none}, {"VolumeFractionCoarse", {0.5, 0}}}, true},
+          {"grains with a density", {{"Coarse_Velocity_", none}, {"Coarse_Density", {2500, 2500}}}, true},
+          {"each with a name", {{"Grains.Velocity", none}}, true, "Air."},
+          {"one velocity for all", {{"DensityWater", {1000, 1000}}, {"VolumeFractionWater", {0.5, 0}}}, false},
+          {"means over time", {{"VelocityMean", {20, 10}}, {"VolumeFractionMean", {0.4, 0.9}}}, false},
+          {"means of the density alone", {{"VelocityMean", {20, 10}}, {"DensityMean", {1.2, 1.2}}}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones(); // which share 4 m^2 at x = 2
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Pressure", Reals(8, 100))};
+                    const auto add = [&](const std::string& field, double value) {
+                        part.children.push_back(array(field, Reals(8, value)));
+                    };
+                    const auto addVector = [&](const std::string& field, double value) {
+                        for (const char* axis : {"X", "Y", "Z"})
+                            add(field + axis, *axis == 'X' ? value : 0);
+                    };
+                    add(fluid + "Density", 1.2);
+                    add(fluid + "VolumeFraction", share[side]);
+                    addVector(fluid + "Velocity", 10 / share[side]);
+                    for (const auto& [field, values] : others)
+                        field.find("Velocity") == field.npos ? add(field, values[side])
+                                                             : addVector(field, values[side]);
+                }
+        const std::string path = folder + "bed.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\nPLANE:Inside\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
+        EXPECT_NEAR(evaluate(fluid + "massFlow()@Inside"), isOfPhase ? -48 : -96, 1e-3);
+        if (isOfPhase) {
+            EXPECT_NEAR(evaluate(fluid + "massFlow()@Block 1 to Block 2"), -48, 1e-3);
+            EXPECT_NEAR(evaluate(fluid + "massFlow()@Block 2 to Block 1"), 48, 1e-3);
+        }
+    }
+}
+
 // Some solvers tell the true velocity between the grains. Here it rises from the walls, and in prisms the cells on one
 // side of the joint stand beside those on the other.
 TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
