@@ -25,6 +25,8 @@ class CellBalances {
     struct Slopes {                // in one domain
         TripletYOLVector onFaces;  // outer ones; empty where nothing is corrected
         bool areKnown = true;      // else no balance of the cells comes out even, nor do the slopes at the nodes
+        bool isMadeTold = true;    // else it is too thin to tell what heat it makes, or stores as it warms up
+        bool isHeatTold = true;    // else it does so
         bool areJointsTold = true; // else it is a single cell thick, and what flows through its joints is uncertain
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
@@ -57,6 +59,7 @@ class CellBalances {
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
         JointCoats::Balances balanced{};  // without the solids beyond
+        std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
 
         // `part`: of the errors that are still accepted.
         bool isBalanced(size_t domain, double part = 1) const {
@@ -93,8 +96,16 @@ class CellBalances {
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
                                            const std::vector<float>& parts) const;
     bool isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const;
-    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
+    // Whether most of their sides are walls or joints: through others, such as the ends of a slice, no heat may flow.
+    std::vector<char> findWalled() const;                                                                  // domains
+    std::vector<char> findBalanced(const std::vector<Gain>& gains, const std::vector<float>& flows) const; // domains
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
+
+    std::vector<char> findUntold(const std::vector<float>& made) const; // domains
+    // Whether solids without conductivities lead to another temperature in their joints than those beyond: then one of
+    // them makes heat.
+    std::vector<char> findContradicted(const Inside& inside, const std::vector<float>& slopes) const;
+    bool mayStore(size_t domain, const Field& field, const std::vector<float>& flows, bool isWarming) const;
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

@@ -24,6 +24,7 @@ struct Body {
     bool isFluid = false;
     double accuracy = 0.01;
     double density = 0; // of metal that moves along
+    bool isConductivityKnown = true;
 
     static constexpr double heat = 1, film = 0.03, outside = 300; // W/m^2, W/m^2/K, K
 
@@ -93,8 +94,9 @@ struct Body {
         });
         const int count = int(temperatures.size()), hot = count + int(heated.size()) / 4,
                   last = hot + int(cooled.size()) / 4;
-        Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
-                        array("ThermalConductivity", Reals(temperatures.size(), 1))};
+        Nodes fields = {location("CellCenter"), array("Temperature", temperatures)};
+        if (isConductivityKnown)
+            fields.push_back(array("ThermalConductivity", Reals(temperatures.size(), 1)));
         for (const char axis : std::string_view(isFluid || density > 0 ? "XYZ" : ""))
             fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), isFluid ? 1e-9 : 1)));
         if (density > 0)
@@ -135,6 +137,8 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
          [](const Cell& cell, int side) { return side < 4 && std::abs(cell[0] - 4) < 3 && std::abs(cell[1] - 4) < 3; }},
         {"thin plate", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle},
         {"thin plate that moves along", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 7800},
+        {"pin of two cells", {2, 2, 12}, [](const Cell&) { return true; }, below, false, 0.02, 0, false},
+        {"thin plate of two cells", {12, 9, 2}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 0, false},
         {"water around a block",
          {12, 4, 12},
          [](const Cell& cell) { return cell[0] > 5 || cell[2] > 5; },
@@ -1337,6 +1341,42 @@ struct Pile {
     }
 };
 
+// A plate of two cells that takes in 3 W/m^2 on one side: 1 W/m^2 leaves on the other, and the rest warms it up.
+TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
+    constexpr double capacity = 2e6, step = 1e6, rise = 0.5; // J/m^3/K, s, K in each step
+    const struct {
+        const char* name;
+        bool isWarming, isCapacityKnown;
+        double in, out;
+        bool isNamed;
+    } cases[] = {{"with its heat capacity", true, true, 3, 1, false},
+                 {"steady", false, false, 2, 2, false},
+                 {"without it", true, false, 2, 2, true}};
+    for (const auto& [name, isWarming, isCapacityKnown, in, out, isNamed] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("In", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Out", "Vertex", {3, 1, 1, 3, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals temperatures;
+            for (int cell = 0; cell < 18; ++cell)
+                temperatures.push_back(302 - 2 * (cell % 2) + (isWarming ? rise * i : 0));
+            Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
+                            array("ThermalConductivity", Reals(18, 1))};
+            if (isCapacityKnown) {
+                fields.push_back(array("Density", Reals(18, 4000)));
+                fields.push_back(array("SpecificHeatPressure", Reals(18, capacity / 4000)));
+            }
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {3, 4, 4, 2, 3, 3, 0, 0, 0}, lattice(3, 4, 4)), parts)})});
+        EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
+        EXPECT_NEAR(findHeatInto("Out") / 9, -out, 0.01);
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
 // Solids of one or two cells don't tell what heat they make, but the temperatures on both sides of their joints do.
 TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     const struct {
@@ -1353,6 +1393,8 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
                  {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
                  {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
                  {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
+                 {"a chip that warms up its lid", {{{6, 4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+                 {"a chip that warms up all around it", {{{2, 1.2, -0.4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
                  {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
                  {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
                  {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
