@@ -254,7 +254,7 @@ std::vector<char> CellBalances::findWalled() const {
 // all of them make alike. A solid of two cells has none inside that tell it: there the slopes at the nodes stay if they
 // pass on most of the same heat. `flows`: what these tell.
 std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains, const std::vector<float>& flows) const {
-    constexpr double small = 0.03, large = 0.2; // beside all that flows
+    constexpr double large = 0.2; // beside all that flows
     struct Sums {
         double off = 0, offEven = 0, all = 0; // without and with heat that is made everywhere
     };
@@ -282,7 +282,7 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains, con
     for (size_t m = 0; m < inside.size(); ++m) {
         const bool isEven =
             inside[m].offEven<even * inside[m].all, isOffAtNodes = atSides[m].off> large * atSides[m].all;
-        areBalanced.push_back(inside[m].off < small * inside[m].all ||
+        areBalanced.push_back(inside[m].off < muchMade * inside[m].all ||
                               (areWalled[m] && (inside[m].all > 0 ? isEven : isOffAtNodes)));
     }
     return areBalanced;
@@ -297,9 +297,8 @@ void CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<
         usual = MadeHeat(sides_).findUsual(made);
         const std::vector<double> different = MadeHeat(sides_).findDifference(gains, made, usual),
                                   all = MadeHeat(sides_).findDifference(gains, made, std::vector<float>(usual.size()));
-        constexpr double little = 0.02;
         for (size_t m = 0; m < usual.size(); ++m)
-            if (different[m] >= even || (!fields[m].conductivityIn && different[m] >= little * all[m]))
+            if (different[m] >= even || (!fields[m].conductivityIn && all[m] < muchMade))
                 usual[m] = unknown;
     }
     for (size_t i = 0; i < sides_.atSides; ++i)
@@ -650,8 +649,12 @@ std::vector<char> CellBalances::findUntold(const std::vector<float>& made) const
     return areUntold;
 }
 
-std::vector<char> CellBalances::findContradicted(const Inside& inside, const std::vector<float>& slopes) const {
-    constexpr double considerable = 0.3;
+std::vector<char> CellBalances::findContradicted(const Inside& inside, std::vector<float> slopes,
+                                                 const std::vector<float>& atNodes) const {
+    for (size_t i = 0; i < slopes.size(); ++i)
+        if (std::isnan(slopes[i]))
+            slopes[i] = -atNodes[i] / inside.acrossOpens[i];
+    constexpr double considerable = 0.1;
     constexpr float rounding = 2 * std::numeric_limits<float>::epsilon();
     struct Sums {
         double apart = 0, all = 0;
@@ -679,26 +682,32 @@ std::vector<char> CellBalances::findContradicted(const Inside& inside, const std
     return areContradicted;
 }
 
-// Whether other heat than what flows through it may be stored in a solid that doesn't tell this. `isWarming`: others
-// do.
-bool CellBalances::mayStore(size_t domain, const Field& field, const std::vector<float>& flows, bool isWarming) const {
-    constexpr double considerable = 0.05, usualConductivity = 10;
-    if (field.stored.isKnown)
-        return false;
-    if (isWarming || !field.stored.mayBe || !field.stored.heatIn)
-        return isWarming || field.stored.mayBe;
+// Whether a solid that doesn't tell it everywhere may make or store heat: some of its cells do so, other solids warm
+// up, or it does by the timesteps. `made`: by volume, `flows`: outwards, by area.
+bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made,
+                               const std::vector<float>& flows, bool isWarming) const {
+    constexpr double considerable = 0.1, usualConductivity = 10;
     const NumberedElements elements(*sides_.domains[domain].mesh);
-    double stored = 0, passing = 0;
+    double known = 0, stored = 0, passing = 0;
     for (size_t i = 0; i < sides_.atSides; ++i) {
-        if (sides_.cells[i].mesh != domain)
+        const SideCells::Cell& cell = sides_.cells[i];
+        if (cell.mesh != domain)
             continue;
-        if (const float heat = field.stored.heatIn(elements[sides_.cells[i].element]); isDefined(heat))
-            stored += double(std::abs(heat) * sides_.cells[i].volume);
+        known += std::isnan(made[i]) ? 0 : double(made[i] * cell.volume);
+        if (const float heat = field.stored.heatIn ? field.stored.heatIn(elements[cell.element]) : 0; isDefined(heat))
+            stored += double(std::abs(heat) * cell.volume);
         for (const Open& open : sides_.opensOf(i))
             if (const float flow = flows[size_t(&open - sides_.opens.data())]; !std::isnan(flow))
                 passing += double(std::abs(flow) * open.area.length());
     }
-    return stored > considerable * passing * (field.conductivityIn ? 1 : usualConductivity);
+    if (std::abs(known) > considerable * passing)
+        return true;
+    if (field.stored.isKnown)
+        return false;
+    const bool mayStore = field.stored.heatIn
+                              ? stored > considerable * passing * (field.conductivityIn ? 1 : usualConductivity)
+                              : field.stored.mayBe;
+    return isWarming || mayStore;
 }
 
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
@@ -741,14 +750,16 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
-    const std::vector<char> areUntold = findUntold(told.made), areContradicted = findContradicted(inside, told.slopes);
+    const std::vector<char> areUntold = findUntold(told.made),
+                            areContradicted = findContradicted(inside, told.slopes, findExpected(fields, inside));
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
         all[m].isMadeTold = !areUntold[m];
-        all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || mayStore(m, fields[m], flows, isWarming));
+        all[m].isHeatTold =
+            !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);
     }
     return all;

@@ -70,6 +70,7 @@ class CellBalances {
 
     // What is made in cells differs by less, beside all that flows.
     static constexpr double even = 0.005, exact = 3e-4;
+    static constexpr double muchMade = 0.03; // beside all that flows
 
     Told findSlopes(const std::vector<Field>& fields, Inside inside) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
@@ -104,8 +105,11 @@ class CellBalances {
     std::vector<char> findUntold(const std::vector<float>& made) const; // domains
     // Whether solids without conductivities lead to another temperature in their joints than those beyond: then one of
     // them makes heat.
-    std::vector<char> findContradicted(const Inside& inside, const std::vector<float>& slopes) const;
-    bool mayStore(size_t domain, const Field& field, const std::vector<float>& flows, bool isWarming) const;
+    // `atNodes`: what flows by the slopes there, which stay where no others are known.
+    std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
+                                       const std::vector<float>& atNodes) const;
+    bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
+                     bool isWarming) const;
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
