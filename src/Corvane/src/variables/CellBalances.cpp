@@ -560,6 +560,31 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     return left;
 }
 
+// Where thin solids tell it, most of them make as much all over: then so they do far from their joints.
+void CellBalances::takeFromHeated(std::vector<float>& made) const {
+    constexpr double alike = 0.05;
+    struct Sums {
+        double heat = 0, volume = 0, apart = 0;
+    };
+    std::vector<Sums> domains(sides_.domains.size());
+    const auto forCells = [&](bool areTold, auto visit) {
+        for (size_t i = 0; i < sides_.atSides; ++i)
+            if (std::isnan(made[i]) != areTold && sides_.domains[sides_.cells[i].mesh].isSolid && sides_.isKnown(i))
+                visit(made[i], double(sides_.cells[i].volume), domains[sides_.cells[i].mesh]);
+    };
+    forCells(true, [](float own, double volume, Sums& sums) {
+        sums.heat += double(own) * volume;
+        sums.volume += volume;
+    });
+    forCells(true, [](float own, double volume, Sums& sums) {
+        sums.apart += std::abs(double(own) - sums.heat / sums.volume) * volume;
+    });
+    forCells(false, [](float& own, double, const Sums& sums) {
+        if (sums.apart < alike * std::abs(sums.heat))
+            own = float(sums.heat / sums.volume);
+    });
+}
+
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
 void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                                    std::vector<float>& made) const {
@@ -571,6 +596,7 @@ void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const s
                 (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
     }
     MadeHeat(sides_).goOnToSides({}, made);
+    takeFromHeated(made);
 }
 
 // Whether a thin solid passes on what flows in another one, which isn't known before that of further joints.

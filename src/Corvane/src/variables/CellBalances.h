@@ -114,6 +114,7 @@ class CellBalances {
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;
+    void takeFromHeated(std::vector<float>& made) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;
