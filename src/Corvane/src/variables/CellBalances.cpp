@@ -168,12 +168,13 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         }
         return count > 0 ? sum / count : unknown;
     };
-    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
+    const auto isExpectedAt = [&](size_t cell, const Open& open) {
         constexpr float least = 0.01f;
-        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) {
-            const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
-            return std::abs(flow) > least * std::abs(out[cell]);
-        });
+        const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
+        return std::abs(flow) > least * std::abs(out[cell]);
+    };
+    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
+        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) { return isExpectedAt(cell, open); });
     };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
@@ -200,7 +201,10 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 }
                 std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
                 if (missing > 0)
-                    std::ranges::transform(own, isLeft.begin(), isMissing);
+                    for (size_t k = 0; k < own.size(); ++k)
+                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k]);
+                if (std::ranges::count(isLeft, 1) == 0)
+                    std::ranges::fill(isLeft, 1);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
                 const auto findWeight = [&](size_t k) {

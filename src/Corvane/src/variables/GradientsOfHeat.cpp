@@ -58,9 +58,13 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
     if (!task.joints.getNodes() || !SharedNodes::isTemperature(task.variable, task.results))
         return;
     const trovdi::DIJoints known = task.results.getJoints();
-    std::map<std::string, std::vector<int>> walls;
+    std::map<std::string, std::vector<int>> walls; // and joints
     for (const auto& [domain, faceSet] : known.walls)
         walls[domain].push_back(faceSet);
+    for (const trovdi::DIJoints::Side& side : known.sides)
+        walls[side.domain].push_back(side.faceSet);
+    for (const trovdi::DIJoints::Pairs& pairs : known.pairs)
+        walls[pairs.domain].push_back(pairs.faceSet);
     std::map<std::string, std::vector<int>> symmetry = findSymmetry(task.results);
     std::vector<CellBalances::Domain> domains(task.meshes.size());
     std::vector<CellBalances::Field> fields(task.meshes.size());

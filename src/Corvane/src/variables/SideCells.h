@@ -18,7 +18,7 @@ class SideCells {
         bool isSolid = false;
         std::vector<int> closed{};    // face sets through which no heat flows, as those of symmetry
         bool hasConductivity = false; // in its cells
-        std::vector<int> walls{};     // face sets that the results call so
+        std::vector<int> walls{};     // face sets that the results call so, or joints
         bool operator==(const Domain&) const = default;
     };
     struct Cell {
