@@ -168,13 +168,13 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         }
         return count > 0 ? sum / count : unknown;
     };
-    const auto isExpectedAt = [&](size_t cell, const Open& open) {
-        constexpr float least = 0.01f;
+    const auto isExpectedAt = [&](size_t cell, const Open& open, float least) { // as a part of what leaves the cell
         const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
         return std::abs(flow) > least * std::abs(out[cell]);
     };
     const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
-        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) { return isExpectedAt(cell, open); });
+        return std::ranges::any_of(sides_.opensOf(cell),
+                                   [&](const Open& open) { return isExpectedAt(cell, open, 0.01f); });
     };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
@@ -199,10 +199,11 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                     std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
-                std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
+                // For the rest: all of them, unless nothing tells some that pass much.
+                std::vector<char> isLeft(own.size(), 1);
                 if (missing > 0)
                     for (size_t k = 0; k < own.size(); ++k)
-                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k]);
+                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k], 0.1f);
                 if (std::ranges::count(isLeft, 1) == 0)
                     std::ranges::fill(isLeft, 1);
                 for (size_t k = 0; k < own.size(); ++k)
