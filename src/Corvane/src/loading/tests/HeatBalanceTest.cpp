@@ -1377,6 +1377,32 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
     }
 }
 
+// Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
+// cells, which by themselves would pass on 2 W/m^2.
+TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
+    const Reals inCells = {321, 318, 315, 312, 309, 307, 306, 305, 304, 303};
+    Nodes zones = BlockGrid{.blocks = {5, 1, 1},
+                            .cells = {2, 3, 3},
+                            .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (size_t i = 0; i < zones.size(); ++i)
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(18, 1)));
+                for (const char axis : std::string_view(i == 2 ? "" : "XYZ"))
+                    part.children.push_back(array(std::string("Velocity") + axis, Reals(18, axis == 'Y' ? 1 : 0)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [joint, slope] : {std::pair("Block 2 to Block 3", -3.),
+                                       {"Block 3 to Block 2", -3.},
+                                       {"Block 3 to Block 4", -1.},
+                                       {"Block 4 to Block 3", -1.}})
+        EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), slope, 0.02) << joint;
+}
+
 // Solids of one or two cells don't tell what heat they make, but the temperatures on both sides of their joints do.
 TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     const struct {
