@@ -293,6 +293,32 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     }
 }
 
+// Nodes inside its base tell that it does so, but none of those on a fin that is a single element thick lies inside.
+TEST_F(HeatBalances, NameAHeatSinkWithAThinFinThatWarmsUp) {
+    constexpr int wide = 5, high = 10, thick = 4, row = wide + 1, layer = row * row;
+    Longs cells;
+    for (int z = 0; z < high; ++z)
+        for (int square = 0; square < wide * wide; ++square)
+            for (const int corner : {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row})
+                if (z < thick || square % wide == 2)
+                    cells.push_back(1 + square % wide + square / wide * row + z * layer + corner);
+    const int count = int(cells.size()) / 8;
+    for (const bool isWarming : {false, true}) {
+        Reals temperatures;
+        for (int node = 0; node < layer * (high + 1); ++node) {
+            const double x = node % row, y = node / row % row, z = node / layer;
+            temperatures.push_back(300 + z + (isWarming ? x * x + y * y + z * z : 0));
+        }
+        open({base("Base", 3,
+                   {with(zone("Sink", {int64_t(temperatures.size()), count, 0}, lattice(row, row, high + 1)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                          solution("Values", {location("Vertex"), array("Temperature", temperatures)})})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("maxVal", "Sink", "Slope Z");
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isWarming) << allWarnings();
+    }
+}
+
 // It is hot at one end and loses heat through both faces. Some conduct better along them than from one to the other,
 // and of one a plane of symmetry cuts off the lower half.
 TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperaturesAtItsNodes) {
