@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/NodeBalances.h"
@@ -38,10 +39,13 @@ static std::function<Triplet(const Shape&)> readConductivity(const DomainGeometr
 
 static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool isConductivityKnown,
                                                const GradientTask& task) {
-    const auto stored = std::make_shared<const StoredHeat>(mesh, task.variable, task.results);
-    TemperatureInCells::Storage storage{stored->mayStore(), isConductivityKnown && stored->isKnown(), {}};
-    if (stored->hasRate())
-        storage.heatIn = [stored](const Shape& element) { return (*stored)(element); };
+    if (!showsInstant(task.results.getCaseName()))
+        return {};
+    const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
+    TemperatureInCells::Storage storage{
+        true, isConductivityKnown && stored->isCapacityKnown() && stored->readRate(), {}};
+    if (task.results.getTransientInfoMap().size() > 1)
+        storage.heatIn = [stored](const Shape& element) { return stored->readRate() ? (*stored)(element) : UNDEFINED; };
     return storage;
 }
 

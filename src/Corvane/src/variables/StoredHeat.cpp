@@ -53,30 +53,34 @@ double findWeight(const std::vector<Instant>& instants, size_t own) {
 } // namespace
 
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
-    : mayStore_(showsInstant(results.getCaseName())) {
-    if (!mayStore_)
-        return;
-    readSteps(mesh, temperature, results);
-    readCapacity(mesh, results);
+    : mesh_(mesh), temperature_(temperature), results_(results) {
+    readCapacity();
 }
 
-void StoredHeat::readSteps(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
-    const std::vector<Instant> instants = findInstants(results);
+bool StoredHeat::readRate() {
+    if (!isRateRead_)
+        readSteps();
+    isRateRead_ = true;
+    return !temperatures_.empty();
+}
+
+void StoredHeat::readSteps() {
+    const std::vector<Instant> instants = findInstants(results_);
     for (size_t i = 0; i < instants.size() && instants.size() > 1; ++i) {
         const double weight = findWeight(instants, i);
-        std::shared_ptr<const Variable> values = readInElements(temperature, mesh, results, instants[i].timestep);
+        std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instants[i].timestep);
         if (!values || !std::isfinite(weight)) {
             temperatures_.clear();
             return;
         }
-        temperatures_.push_back({weight, values, ElementValues(*values, mesh)});
+        temperatures_.push_back({weight, values, ElementValues(*values, mesh_)});
     }
 }
 
-void StoredHeat::readCapacity(const DomainGeometry& mesh, const TROVDIImp& results) {
+void StoredHeat::readCapacity() {
     const auto find = [&](const char* name) -> const Variable* {
-        const Variable* values = results.hasVariable(name, mesh.getName())
-                                     ? DataStorage::instance()->getVariable(name, mesh.getName())
+        const Variable* values = results_.hasVariable(name, mesh_.getName())
+                                     ? DataStorage::instance()->getVariable(name, mesh_.getName())
                                      : nullptr;
         return values && !values->isUndef(VarType::Current) && !values->getElementSetNames().empty() ? values : nullptr;
     };
@@ -85,7 +89,7 @@ void StoredHeat::readCapacity(const DomainGeometry& mesh, const TROVDIImp& resul
         ofMass = find("SpecificHeatVolume"); // the same in a solid
     constexpr float least = 1e4f;            // J/m^3/K: some solvers give metal the density of the flow
     if (const Variable* density = find("Density"); density && ofMass && density->getMax() * ofMass->getMax() > least)
-        capacity_ = {ElementValues(*density, mesh), ElementValues(*ofMass, mesh)};
+        capacity_ = {ElementValues(*density, mesh_), ElementValues(*ofMass, mesh_)};
 }
 
 float StoredHeat::operator()(const Shape& element) const {

@@ -12,11 +12,11 @@ class StoredHeat {
   public:
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
-    // Whether the results may be of a moment at which it warms up.
-    bool mayStore() const { return mayStore_; }
-    bool hasRate() const { return !temperatures_.empty(); } // at which it does so
-    bool isKnown() const { return !temperatures_.empty() && capacity_; }
-    // Roughly, where the results lack the density or the heat capacity. Undefined where nothing tells it.
+    bool isCapacityKnown() const { return capacity_.has_value(); }
+    // Reads the temperatures of the other timesteps once, which takes as long as for the one that is shown. False where
+    // these tell nothing.
+    bool readRate();
+    // After that. Roughly, where the results lack the density or the heat capacity; undefined where nothing tells it.
     float operator()(const Shape& element) const;
 
   private:
@@ -28,10 +28,13 @@ class StoredHeat {
     struct Capacity {
         ElementValues density, ofMass;
     };
-    void readSteps(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
-    void readCapacity(const DomainGeometry& mesh, const TROVDIImp& results);
+    void readSteps();
+    void readCapacity();
 
-    bool mayStore_ = false;
+    const DomainGeometry& mesh_;
+    const std::string temperature_;
+    TROVDIImp& results_;
+    bool isRateRead_ = false;
     std::vector<Step> temperatures_; // empty where no other timestep tells how they change
     std::optional<Capacity> capacity_;
 };
