@@ -114,6 +114,8 @@ std::vector<CellFlows::Gain> CellFlows::findGains(size_t count) const {
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             double net = sides.isKnown(i) ? 0 : double(unknown);
+            if (!stored.empty())
+                net -= double(stored[i]) * double(sides.cells[i].volume);
             for (const Link& link : sides.linksOf(i)) {
                 const Flow flow = findFlow(i, link);
                 net += flow.heat;

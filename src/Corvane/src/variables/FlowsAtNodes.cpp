@@ -69,6 +69,8 @@ FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
     const std::vector<HeatsAtNodes> heats = findHeatsAsBalanced(sides.solids, areOnSides);
     for (const Node& node : sides.nodes)
         heats_.push_back(heats[node.place.mesh].atNodes[node.place.vertex]);
+    for (const HeatsAtNodes& ofSolid : heats)
+        isHeatTold_.push_back(ofSolid.isHeatTold);
     areMadeEvenly_ = std::ranges::all_of(heats, &HeatsAtNodes::areMadeEvenly);
 }
 

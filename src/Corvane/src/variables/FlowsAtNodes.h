@@ -17,7 +17,8 @@ class FlowsAtNodes {
     bool findConductivities();
     void find();
 
-    double operator[](uint32_t side) const { return flows_[side]; } // what comes in, by area
+    bool isHeatTold(size_t solid) const { return isHeatTold_[solid]; } // see HeatsAtNodes
+    double operator[](uint32_t side) const { return flows_[side]; }    // what comes in, by area
     TripletD getConductivity(const SharedNodes::Place& node) const {
         return sides_.solids[node.mesh].getConductivity(int(node.vertex)) * relative_[node.mesh];
     }
@@ -68,6 +69,7 @@ class FlowsAtNodes {
     std::vector<double> heats_;    // that come in at each node
     std::vector<double> flows_;    // by side
     std::vector<double> made_;     // by side in a joint, by area: friction or a current heats both solids
+    std::vector<bool> isHeatTold_; // by solid
     bool areMadeEvenly_ = true;    // the heats, within each solid
     std::vector<double> relative_; // conductivities of the solids, where the file has none
     std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set

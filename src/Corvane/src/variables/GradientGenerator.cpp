@@ -123,6 +123,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
         takeHeatFromMetal(task, all);
+        warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
     }
     return all;

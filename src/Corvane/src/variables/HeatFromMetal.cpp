@@ -128,6 +128,72 @@ class FlowBesideMetal {
     std::map<uint32_t, NumberedElements> elements_; // of metals
 };
 
+// A metal of one or two cells between flows. By its own temperatures as much heat comes in on one side as goes out on
+// the other. Where the flows conduct more into it than that, and take less from it, it stores the rest.
+class MetalBetweenFlows {
+  public:
+    MetalBetweenFlows(const DomainGeometry& metal, const TripletYOLVector& onFaces)
+        : metal_(metal), onFaces_(onFaces), elements_(metal) {}
+
+    void add(const WallFilms::Slope& slope, double areaInFlow) {
+        const Triplet area = OuterFaces::findArea(metal_, elements_[slope.beyond.element], slope.beyond.side);
+        const Triplet& own = onFaces_[OuterFaces::of(metal_).find(slope.beyond)];
+        if (own.isUndefined())
+            return;
+        const double outwards = double(own.dot(area) / area.length()),
+                     ofFlow = -slope.toMetal / (1 + slope.wayInMetal) / slope.conductivity,
+                     part = slope.part * areaInFlow;
+        Side& side = outwards > 0 ? in_ : out_; // where it is warmer outside
+        side.passing += std::abs(outwards) * part;
+        side.stored += (ofFlow - outwards) * part;
+        ofFlows_.push_back({slope.beyond, ofFlow, part / double(area.length())});
+    }
+    bool isStoring() const {
+        constexpr double considerable = 0.01, alike = 0.5;
+        const double least = std::min(std::abs(in_.stored), std::abs(out_.stored)),
+                     most = std::max(std::abs(in_.stored), std::abs(out_.stored));
+        return in_.stored * out_.stored > 0 && least > alike * most &&
+               most > considerable * std::max(in_.passing, out_.passing);
+    }
+    std::vector<OuterFaces::Slope> findSlopes() {
+        std::ranges::stable_sort(ofFlows_, {}, &OuterFaces::Slope::place);
+        return std::move(ofFlows_);
+    }
+
+  private:
+    struct Side {
+        double passing = 0, stored = 0;
+    };
+    const DomainGeometry& metal_;
+    const TripletYOLVector& onFaces_;
+    NumberedElements elements_;
+    Side in_, out_;
+    std::vector<OuterFaces::Slope> ofFlows_;
+};
+
+void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vector<WallFilms::Slope>>& slopes,
+                           Gradients& gradients) {
+    std::map<uint32_t, MetalBetweenFlows> metals;
+    for (size_t i = 0; i < slopes.size(); ++i) {
+        if (slopes[i].empty())
+            continue;
+        const NumberedElements elements(*task.meshes[i]);
+        for (const WallFilms::Slope& slope : slopes[i])
+            if (const CellBalances::Slopes& metal = gradients.corrected[slope.metal];
+                !metal.isMadeTold && !metal.onFaces.empty())
+                metals.try_emplace(slope.metal, *task.meshes[slope.metal], metal.onFaces)
+                    .first->second.add(
+                        slope,
+                        double(OuterFaces::findArea(*task.meshes[i], elements[slope.place.element], slope.place.side)
+                                   .length()));
+    }
+    for (auto& [m, metal] : metals)
+        if (metal.isStoring()) {
+            correctAcross(metal.findSlopes(), *task.meshes[m], gradients.atVertices[m], gradients.corrected[m].onFaces);
+            gradients.corrected[m].isHeatTold = true;
+        }
+}
+
 } // namespace
 
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
@@ -136,19 +202,25 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
     const WallFilms films = WallFilms::find({task.meshes.begin(), task.meshes.end()}, task.variable, task.results);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    std::vector<std::vector<WallFilms::Slope>> slopes(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i) {
-        std::vector<WallFilms::Slope> slopes = films.getSlopes(i);
-        std::erase_if(slopes, [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
+        if (!task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements)
+            continue;
+        slopes[i] = films.getSlopes(i);
+        std::erase_if(slopes[i], [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
             return !OuterFaces::of(*task.meshes[i]).has(slope.place) ||
                    !OuterFaces::of(*task.meshes[slope.metal]).has(slope.beyond);
         });
-        if (slopes.empty() || !task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements)
+    }
+    takeHeatIntoThinMetal(task, slopes, gradients);
+    for (size_t i = 0; i < task.meshes.size(); ++i) {
+        if (slopes[i].empty())
             continue;
         const DomainGeometry& mesh = *task.meshes[i];
         TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
         if (onFaces.empty())
             onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-        const FlowBesideMetal flow(slopes, mesh, task, gradients, onFaces);
+        const FlowBesideMetal flow(slopes[i], mesh, task, gradients, onFaces);
         correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
         mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
     }

@@ -225,6 +225,17 @@ std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     return usual;
 }
 
+bool MadeHeat::isAnyWarming(const std::vector<Gain>& gains) const {
+    constexpr double considerable = 0.02; // beside all that flows
+    const std::vector<float> made = findInside(gains), usual = findUsual(made);
+    const std::vector<char> areHeated = findHeated(made);
+    const std::vector<double> sizes = findDifference(gains, made, std::vector<float>(usual.size()));
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (usual[m] < 0 && areHeated[m] && sizes[m] > considerable)
+            return true;
+    return false;
+}
+
 std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) const {
     constexpr float little = 0.02f;
     std::vector<char> areApart(sides_.domains.size());

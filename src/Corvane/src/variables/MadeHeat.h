@@ -28,6 +28,9 @@ class MadeHeat {
     // What all cells of a domain make, if it's the same or nothing; else unknown.
     std::vector<float> findEven(const std::vector<Gain>& gains) const;
 
+    // Solids don't take heat: where most cells inside one do so, it warms up.
+    bool isAnyWarming(const std::vector<Gain>& gains) const;
+
     // Means of cells and those around them, again and again.
     std::vector<float> smooth(std::vector<float> made) const;
 

@@ -56,14 +56,14 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
 }
 
 // On the faces; those at the nodes there are corrected, too.
-static std::vector<TripletYOLVector> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
-    std::vector<TripletYOLVector> slopes(sides.solids.size());
+static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+    std::vector<SlopesOnSides> slopes(sides.solids.size());
     for (const SidesAtNodes::Face& face : sides.faces) {
         if (!sides.haveEdges[face.solid])
             continue;
-        if (slopes[face.solid].empty())
-            slopes[face.solid] =
-                OuterFaces::findMeans(*sides.solids[face.solid].mesh, *sides.solids[face.solid].slopes);
+        TripletYOLVector& onFaces = slopes[face.solid].onFaces;
+        if (onFaces.empty())
+            onFaces = OuterFaces::findMeans(*sides.solids[face.solid].mesh, *sides.solids[face.solid].slopes);
         const std::span<const SidesAtNodes::Corner> corners = sides.cornersOf(face);
         double flow = 0;
         TripletD conductivity;
@@ -71,25 +71,27 @@ static std::vector<TripletYOLVector> findSlopes(const SidesAtNodes& sides, const
             flow += flows[corner.side] / double(corners.size());
             conductivity += flows.getConductivity({face.solid, corner.node}) * (1 / double(corners.size()));
         }
-        Triplet& slope = slopes[face.solid][face.number];
+        Triplet& slope = onFaces[face.number];
         const Triplet normal = face.area / face.area.length();
         if (const double outwards = findSlopeAcross(TripletD(normal), flow, TripletD(slope), conductivity);
             std::isfinite(outwards) && !slope.isUndefined())
             slope += normal * float(outwards - double(slope.dot(normal)));
     }
-    for (size_t s = 0; s < sides.solids.size(); ++s)
-        if (!slopes[s].empty())
-            closeSides(sides, s, slopes[s]);
+    for (size_t s = 0; s < sides.solids.size(); ++s) {
+        slopes[s].isHeatTold = flows.isHeatTold(s);
+        if (!slopes[s].onFaces.empty())
+            closeSides(sides, s, slopes[s].onFaces);
+    }
     correctNodes(sides, flows);
     return slopes;
 }
 
-std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
-                                                               const SharedNodes& shared, const JointFaces& contacts,
-                                                               Conduction conduction) {
+std::optional<std::vector<SlopesOnSides>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                            const SharedNodes& shared, const JointFaces& contacts,
+                                                            Conduction conduction) {
     const SidesAtNodes sides(solids, shared, contacts);
     if (!sides.hasEdges())
-        return std::vector<TripletYOLVector>(solids.size());
+        return std::vector<SlopesOnSides>(solids.size());
     FlowsAtNodes flows(sides);
     if (conduction == Conduction::unknown && !flows.findConductivities())
         return std::nullopt;

@@ -8,6 +8,10 @@
 
 namespace yol {
 
+struct SlopesOnSides { // of a solid
+    TripletYOLVector onFaces;
+    bool isHeatTold = true; // see HeatsAtNodes
+};
 enum class Conduction { known, alike, unknown };
 
 // The slopes on the outer faces of solids that have edges around which heat flows unevenly, as at the foot of a fin or
@@ -16,8 +20,8 @@ enum class Conduction { known, alike, unknown };
 // around a node take from it has come through the sides on which it lies: that is exact for what finite elements have
 // balanced. `shared`: nodes at which the solids touch, and `contacts` the faces there. Heat passes these. Where nobody
 // knows how the solids conduct beside each other, it tells that, too: nothing if it doesn't.
-std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
-                                                               const SharedNodes& shared, const JointFaces& contacts,
-                                                               Conduction conduction);
+std::optional<std::vector<SlopesOnSides>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                            const SharedNodes& shared, const JointFaces& contacts,
+                                                            Conduction conduction);
 
 } // namespace yol

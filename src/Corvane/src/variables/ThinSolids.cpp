@@ -19,6 +19,10 @@ class ThinSolids::Evidence {
         double ofLayers; // what the solid beyond contradicts the next layer of a single cell by, if there are any
     };
     void add(double direct, double own) { own_.add(direct - own, own, direct); }
+    void add(const Opposite& opposite) {
+        isOppositeTold_ = true;
+        opposite_.add(opposite.flow - opposite.expected, opposite.flow, opposite.direct);
+    }
     void add(const Flow& flow) {
         const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond, off = own * flow.resistance,
                      offBeyond = beyond * flow.resistanceBeyond, made = own / flow.perHeat,
@@ -41,7 +45,7 @@ class ThinSolids::Evidence {
         const bool isRight = own_.isLittle(), isRightBeyond = beyond_.isLittle();
         if (count_ == 0) // solids don't take heat
             return own_.isTaken() ? Judgement{4, 0} : Judgement{3, 1};
-        if (isRight && isRightBeyond)
+        if ((isRight && isRightBeyond) || (isOppositeTold_ && opposite_.isLittle()))
             return {0, 1};
         if (gain_.isLittle()) // a coat, and none of them makes heat
             return {0, 0};
@@ -85,8 +89,8 @@ class ThinSolids::Evidence {
     bool isOneTemperature() const { return apart_ < close * close * off_; }
 
     int count_ = 0;
-    bool isBeyondKnown_ = true;
-    Difference own_, beyond_, gain_, layers_;
+    bool isBeyondKnown_ = true, isOppositeTold_ = false;
+    Difference own_, beyond_, gain_, layers_, opposite_;
     double direct_ = 0, both_ = 0, balanced_ = 0; // squares and products
     double apart_ = 0, off_ = 0;                  // squares of temperatures
     double unlike_ = 0, made_ = 0;                // by volume
@@ -112,6 +116,22 @@ bool ThinSolids::isUnknown(size_t open) const {
            !parts_.contains(sideOf(sides_.opens[open]));
 }
 
+std::optional<ThinSolids::Opposite> ThinSolids::findOpposite(size_t open) const {
+    const SideCells::Open& own = sides_.opens[open];
+    const auto isOpposite = [&](const Triplet& way) { return SideCells::cosine(way, own.area) < -SideCells::alike; };
+    for (const SideCells::Link& link : sides_.linksOf(own.cell)) {
+        const std::span<const SideCells::Open> opens = sides_.opensOf(link.cell);
+        if (!isOpposite(link.way) || opens.size() != 1 || !isOpposite(opens[0].area) || !std::isnan(made_[link.cell]))
+            continue;
+        const auto i = size_t(opens.data() - sides_.opens.data());
+        const float made = (direct_[open] - flows_[open]) * own.area.length() / sides_.cells[own.cell].volume;
+        return Opposite{double(direct_[open]),
+                        double(flows_[i] + made * sides_.cells[link.cell].volume / opens[0].area.length()),
+                        std::isnan(direct_[i]) ? 0 : double(direct_[i])};
+    }
+    return std::nullopt;
+}
+
 std::map<ThinSolids::Side, ThinSolids::Evidence> ThinSolids::findEvidence() const {
     std::map<Side, Evidence> found;
     for (size_t i = 0; i < direct_.size(); ++i) {
@@ -121,6 +141,8 @@ std::map<ThinSolids::Side, ThinSolids::Evidence> ThinSolids::findEvidence() cons
         Evidence& evidence = found[sideOf(open)];
         if (sides_.opensOf(open.cell).size() > 1 || std::isnan(flows_[i]))
             continue;
+        if (const std::optional<Opposite> opposite = findOpposite(i))
+            evidence.add(*opposite);
         if (open.beyond == SideCells::none) {
             evidence.add(double(direct_[i]), double(flows_[i]));
             continue;

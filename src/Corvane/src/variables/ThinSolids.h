@@ -3,6 +3,7 @@
 #include "Corvane/src/variables/JointCoats.h"
 
 #include <map>
+#include <optional>
 
 namespace yol {
 
@@ -22,6 +23,12 @@ class ThinSolids {
   private:
     using Side = std::pair<uint32_t, uint32_t>; // the joint, and the mesh
     class Evidence;
+    // Of a solid of two cells, if nothing lies in the joint on one side, and both make as much, or store as much as it
+    // warms up: what then flows out on the other side, and what is expected there. That is the direct flow into a
+    // further solid; else none, as much as a free side hardly ever tells by chance.
+    struct Opposite {
+        double direct, flow, expected; // by area
+    };
     struct Judgement {
         int doubt; // those with the least are believed first
         float part;
@@ -33,6 +40,7 @@ class ThinSolids {
     static float findPart(const SideCells::Open& open, float ofSide) {
         return ofSide == JointCoats::passedOn && open.beyond == SideCells::none ? 1 : ofSide;
     }
+    std::optional<Opposite> findOpposite(size_t open) const; // none for other solids
     std::map<Side, Evidence> findEvidence() const;
     void learn(const std::map<Side, Judgement>& judgements, int doubt);
 

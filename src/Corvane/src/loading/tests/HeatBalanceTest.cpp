@@ -24,6 +24,7 @@ struct Body {
     bool isFluid = false;
     double accuracy = 0.01;
     double density = 0; // of metal that moves along
+    bool isConductivityKnown = true;
 
     static constexpr double heat = 1, film = 0.03, outside = 300; // W/m^2, W/m^2/K, K
 
@@ -93,8 +94,9 @@ struct Body {
         });
         const int count = int(temperatures.size()), hot = count + int(heated.size()) / 4,
                   last = hot + int(cooled.size()) / 4;
-        Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
-                        array("ThermalConductivity", Reals(temperatures.size(), 1))};
+        Nodes fields = {location("CellCenter"), array("Temperature", temperatures)};
+        if (isConductivityKnown)
+            fields.push_back(array("ThermalConductivity", Reals(temperatures.size(), 1)));
         for (const char axis : std::string_view(isFluid || density > 0 ? "XYZ" : ""))
             fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), isFluid ? 1e-9 : 1)));
         if (density > 0)
@@ -135,6 +137,8 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
          [](const Cell& cell, int side) { return side < 4 && std::abs(cell[0] - 4) < 3 && std::abs(cell[1] - 4) < 3; }},
         {"thin plate", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle},
         {"thin plate that moves along", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 7800},
+        {"pin of two cells", {2, 2, 12}, [](const Cell&) { return true; }, below, false, 0.02, 0, false},
+        {"thin plate of two cells", {12, 9, 2}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 0, false},
         {"water around a block",
          {12, 4, 12},
          [](const Cell& cell) { return cell[0] > 5 || cell[2] > 5; },
@@ -286,6 +290,32 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
         for (const auto& [place, heat] : heats)
             EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
+    }
+}
+
+// Nodes inside its base tell that it does so, but none of those on a fin that is a single element thick lies inside.
+TEST_F(HeatBalances, NameAHeatSinkWithAThinFinThatWarmsUp) {
+    constexpr int wide = 5, high = 10, thick = 4, row = wide + 1, layer = row * row;
+    Longs cells;
+    for (int z = 0; z < high; ++z)
+        for (int square = 0; square < wide * wide; ++square)
+            for (const int corner : {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row})
+                if (z < thick || square % wide == 2)
+                    cells.push_back(1 + square % wide + square / wide * row + z * layer + corner);
+    const int count = int(cells.size()) / 8;
+    for (const bool isWarming : {false, true}) {
+        Reals temperatures;
+        for (int node = 0; node < layer * (high + 1); ++node) {
+            const double x = node % row, y = node / row % row, z = node / layer;
+            temperatures.push_back(300 + z + (isWarming ? x * x + y * y + z * z : 0));
+        }
+        open({base("Base", 3,
+                   {with(zone("Sink", {int64_t(temperatures.size()), count, 0}, lattice(row, row, high + 1)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                          solution("Values", {location("Vertex"), array("Temperature", temperatures)})})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("maxVal", "Sink", "Slope Z");
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isWarming) << allWarnings();
     }
 }
 
@@ -1402,6 +1432,68 @@ struct Pile {
     }
 };
 
+// A plate of two cells that takes in 3 W/m^2 on one side: 1 W/m^2 leaves on the other, and the rest warms it up.
+TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
+    constexpr double capacity = 2e6, step = 1e6, rise = 0.5; // J/m^3/K, s, K in each step
+    const struct {
+        const char* name;
+        bool isWarming, isCapacityKnown;
+        double in, out;
+        bool isNamed;
+    } cases[] = {{"with its heat capacity", true, true, 3, 1, false},
+                 {"steady", false, false, 2, 2, false},
+                 {"without it", true, false, 2, 2, true}};
+    for (const auto& [name, isWarming, isCapacityKnown, in, out, isNamed] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("In", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Out", "Vertex", {3, 1, 1, 3, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals temperatures;
+            for (int cell = 0; cell < 18; ++cell)
+                temperatures.push_back(302 - 2 * (cell % 2) + (isWarming ? rise * i : 0));
+            Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
+                            array("ThermalConductivity", Reals(18, 1))};
+            if (isCapacityKnown) {
+                fields.push_back(array("Density", Reals(18, 4000)));
+                fields.push_back(array("SpecificHeatPressure", Reals(18, capacity / 4000)));
+            }
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {3, 4, 4, 2, 3, 3, 0, 0, 0}, lattice(3, 4, 4)), parts)})});
+        EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
+        EXPECT_NEAR(findHeatInto("Out") / 9, -out, 0.01);
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
+// Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
+// cells, which by themselves would pass on 2 W/m^2.
+TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
+    const Reals inCells = {321, 318, 315, 312, 309, 307, 306, 305, 304, 303};
+    Nodes zones = BlockGrid{.blocks = {5, 1, 1},
+                            .cells = {2, 3, 3},
+                            .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (size_t i = 0; i < zones.size(); ++i)
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(18, 1)));
+                for (const char axis : std::string_view(i == 2 ? "" : "XYZ"))
+                    part.children.push_back(array(std::string("Velocity") + axis, Reals(18, axis == 'Y' ? 1 : 0)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [joint, slope] : {std::pair("Block 2 to Block 3", -3.),
+                                       {"Block 3 to Block 2", -3.},
+                                       {"Block 3 to Block 4", -1.},
+                                       {"Block 4 to Block 3", -1.}})
+        EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), slope, 0.02) << joint;
+}
+
 // Solids of one or two cells don't tell what heat they make, but the temperatures on both sides of their joints do.
 TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     const struct {
@@ -1418,6 +1510,8 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
                  {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
                  {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
                  {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
+                 {"a chip that warms up its lid", {{{6, 4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+                 {"a chip that warms up all around it", {{{2, 1.2, -0.4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
                  {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
                  {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
                  {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
