@@ -5,6 +5,7 @@
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
+#include "Corvane/src/variables/ThinSolids.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -82,8 +83,8 @@ std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& d
                                                      const std::vector<float>& parts) const {
     std::vector<float> flows = direct;
     for (size_t i = 0; i < flows.size(); ++i)
-        if (parts[i] == JointCoats::passedOn)
-            flows[i] = -balanced[sides_.opens[i].beyond];
+        if (parts[i] < 0)
+            flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -104,13 +105,33 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
         flows[i] += float(left / all * weights[i]) / opens[i].area.length();
 }
 
+// What leaves a cell through the faces of which nothing is known.
+static double findRest(double out, std::span<const SideCells::Open> opens, std::span<const float> flows) {
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (!std::isnan(flows[i]))
+            out -= double(flows[i] * opens[i].area.length());
+    return out;
+}
+
+static void takeRest(double rest, std::span<const SideCells::Open> opens, std::span<float> flows) {
+    double area = 0;
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (std::isnan(flows[i]))
+            area += double(opens[i].area.length());
+    std::ranges::replace_if(
+        flows, [](float flow) { return std::isnan(flow); }, float(rest / area));
+}
+
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it. `made`: in the joints.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                                        const std::vector<float>& expected, const std::vector<Field>& fields,
-                                        std::vector<float> made, const Sharing* held) const {
+// `expected`: where these don't tell it. `made`: in the joints. Where hardly any is left beside what flows through a
+// cell, its outer faces are insulated.
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                                        const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                                        const std::vector<Field>& fields, std::vector<float> made,
+                                        const Sharing* held) const {
     constexpr int steps = 5;
+    constexpr double hardlyAny = 1e-3;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
         uint32_t cell;
@@ -163,13 +184,6 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         }
         return count > 0 ? sum / count : unknown;
     };
-    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
-        constexpr float least = 0.01f;
-        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) {
-            const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
-            return std::abs(flow) > least * std::abs(out[cell]);
-        });
-    };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
         parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
@@ -178,16 +192,17 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 const size_t first = size_t(opens.data() - sides_.opens.data());
                 const std::span<float> own(found.data() + first, opens.size());
                 const auto isMissing = [](float flow) { return std::isnan(flow); };
-                if (std::ranges::none_of(own, isMissing) || std::isnan(out[i]))
+                const auto untold = std::ranges::count_if(own, isMissing);
+                if (untold == 0 || std::isnan(out[i]))
                     continue;
-                if (opens.size() == 1) {
-                    own[0] = out[i] / opens[0].area.length();
+                if (const double rest = findRest(double(out[i]), opens, own);
+                    untold == 1 || std::abs(rest) < hardlyAny * double(gains[i].all)) {
+                    takeRest(rest, opens, own);
                     continue;
                 }
                 std::ranges::transform(opens, own.begin(), findBeside);
                 const auto missing = std::ranges::count_if(own, isMissing);
-                const bool isLast =
-                    step == steps || (step == steps - 1 && (missing < std::ssize(own) || isExpected(i)));
+                const bool isLast = step == steps || (step == steps - 1 && missing < std::ssize(own));
                 if (!isLast && missing > 0) { // the cells beside it may know more next time
                     std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
@@ -532,7 +547,7 @@ void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const s
 // Whether a thin solid passes on what flows in another one, which isn't known before that of further joints.
 bool CellBalances::isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const {
     for (size_t i = 0; i < parts.size(); ++i)
-        if (parts[i] == JointCoats::passedOn && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
+        if (parts[i] < 0 && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
             return true;
     return false;
 }
@@ -564,7 +579,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-        return divide(out, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
+        return divide(out, gains, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -613,6 +628,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
+    const std::set<uint32_t> doubtful = ThinSolids(inside, inside.findDirectFlows(), told.balanced).findDoubtful();
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
@@ -631,7 +647,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     }
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
-        all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
+        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !doubtful.contains(uint32_t(m));
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);
     }
     return all;

@@ -107,9 +107,9 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                              const std::vector<float>& expected, const std::vector<Field>& fields,
-                              std::vector<float> made, const Sharing* held) const;
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                              const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                              const std::vector<Field>& fields, std::vector<float> made, const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

@@ -282,6 +282,30 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
             if (!std::isnan(found[i]))
                 made[i] = isInsulated(i) ? insulated(i) : found[i];
     }
+    if (gains.empty())
+        goOnEvenly(made);
+}
+
+// Thin solids are known by what passes their joints, which may be far from their other cells.
+void MadeHeat::goOnEvenly(std::vector<float>& made) const {
+    constexpr double alike = 0.1;
+    struct Sums {
+        double volume = 0, heat = 0, squares = 0;
+    };
+    std::vector<Sums> sums(sides_.domains.size());
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const double volume = double(sides_.cells[i].volume); !std::isnan(made[i])) {
+            Sums& sum = sums[sides_.cells[i].mesh];
+            sum.volume += volume;
+            sum.heat += double(made[i]) * volume;
+            sum.squares += double(made[i]) * double(made[i]) * volume;
+        }
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const Sums& sum = sums[sides_.cells[i].mesh];
+        const double mean = sum.heat / sum.volume;
+        if (std::isnan(made[i]) && sum.squares / sum.volume - mean * mean <= alike * alike * mean * mean)
+            made[i] = float(mean);
+    }
 }
 
 } // namespace yol

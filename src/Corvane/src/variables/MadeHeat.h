@@ -29,6 +29,7 @@ class MadeHeat {
     std::vector<float> smooth(std::vector<float> made) const;
 
   private:
+    void goOnEvenly(std::vector<float>& made) const;
     std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
     std::vector<char> findMixed() const;
     // By domain, whether some blocks of its body make heat, and others none: then blocks tell nothing of each other.
