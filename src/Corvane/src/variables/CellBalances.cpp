@@ -599,9 +599,25 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         }
         told.slopes = findFlows(intoSolids);
     }
+    told.made = std::move(made);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.acrossOpens[i];
     return told;
+}
+
+// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store.
+std::vector<char> CellBalances::findUntold(const std::vector<float>& made) const {
+    constexpr double considerable = 0.1;
+    std::vector<double> all(sides_.domains.size()), untold(sides_.domains.size());
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        all[cell.mesh] += double(cell.volume);
+        untold[cell.mesh] += std::isnan(made[i]) ? double(cell.volume) : 0;
+    }
+    std::vector<char> areUntold;
+    for (size_t m = 0; m < all.size(); ++m)
+        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m]);
+    return areUntold;
 }
 
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
@@ -645,7 +661,11 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
+    const std::vector<char> areUntold = findUntold(told.made);
+    const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
+        all[m].areFreeWallsTold = !areGuessed[m];
+        all[m].isMadeTold = !areUntold[m];
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !doubtful.contains(uint32_t(m));
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);

@@ -22,10 +22,12 @@ class CellBalances {
                  std::shared_ptr<const PeriodicNodes> periodic)
         : sides_(domains, contacts, solids, std::move(periodic)), atContacts_(domains, contacts, solids) {}
 
-    struct Slopes {                // in one domain
-        TripletYOLVector onFaces;  // outer ones; empty where nothing is corrected
-        bool areKnown = true;      // else no balance of the cells comes out even, nor do the slopes at the nodes
-        bool areJointsTold = true; // else it is a single cell thick, and what flows through its joints is uncertain
+    struct Slopes {                   // in one domain
+        TripletYOLVector onFaces;     // outer ones; empty where nothing is corrected
+        bool areKnown = true;         // else no balance of the cells comes out even, nor do the slopes at the nodes
+        bool isMadeTold = true;       // else it is too thin to tell what heat it makes, or stores as it warms up
+        bool areJointsTold = true;    // else it is a single cell thick, and what flows through its joints is uncertain
+        bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -57,6 +59,7 @@ class CellBalances {
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
         JointCoats::Balances balanced{};  // without the solids beyond
+        std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
 
         // `part`: of the errors that are still accepted.
         bool isBalanced(size_t domain, double part = 1) const {
@@ -95,6 +98,8 @@ class CellBalances {
     bool isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
+
+    std::vector<char> findUntold(const std::vector<float>& made) const; // domains
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

@@ -58,6 +58,11 @@ void warnOfPlatesAtNodes(const GradientTask& task) {
                 "heat or warms up: from one side to the other there is a single element. Give it two."));
 }
 
+void warnOfSingleCells(const GradientTask& task, const std::vector<std::string>& domains) {
+    task.warnOf(domains, UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
+                                 "one side to the other there is a single cell. Give it two."));
+}
+
 const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task) {
     return getPlates(task).slices;
 }
@@ -107,9 +112,7 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
     task.warnOf(left, UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
                               "other there is a single cell with one value."));
     std::erase_if(uncertain, [&](const std::string& domain) { return plates.contains(domain); });
-    task.warnOf(uncertain,
-                UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
-                        "one side to the other there is a single cell. Give it two."));
+    warnOfSingleCells(task, uncertain);
 }
 
 } // namespace yol

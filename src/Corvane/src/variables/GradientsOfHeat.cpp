@@ -83,6 +83,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                 UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is one or "
                         "two cells thick, and the solids beside it contradict each other. Take it from the other side "
                         "of the joints, give it three cells, or write ThermalConductivityX, Y and Z into the file."));
+    warnOfSingleCells(task, namesWithout(&CellBalances::Slopes::areFreeWallsTold));
     task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
                         "cells fit no balance of heat. Make its cells less flat."));

@@ -3,6 +3,9 @@
 #include "Corvane/src/store/WallFilms.h"
 #include "Corvane/src/variables/Eddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "yol/Error/UserMsg.h"
+
+#include <set>
 
 namespace yol {
 
@@ -22,8 +25,9 @@ struct Guesses {
 
 // The same over the whole joint with one metal, so that nothing jumps along it.
 struct Joint {
-    double atRest = 0, ofMetal = 0, byWall = 0, byCells = 0; // the last by the slopes in the flow
+    double atRest = 0, ofMetal = 0, byWall = 0, between = 0, byCells = 0; // the last by the slopes in the flow
     double rounding = 0, area = 0, underEddies = 0;
+    bool isMadeTold = true; // in the metal
 
     struct Choice {
         double Guesses::*slope;
@@ -39,11 +43,20 @@ struct Joint {
             return {&Guesses::between, HeatFromMetal::same};
         if (mayBeCarried() && 2 * underEddies > area)
             return {&Guesses::ofMetal, HeatFromMetal::carried};
+        if (isMadeInMetal())
+            return {&Guesses::between, HeatFromMetal::same};
         if (isWallNearer())
             return {&Guesses::byWall,
                     mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
         return {&Guesses::ofMetal,
                 byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
+    }
+    // A thin metal may make heat that its own cells don't tell, but those of the flow do.
+    bool isMadeInMetal() const {
+        constexpr double considerable = 0.05;
+        return !isMadeTold && std::abs(between - byCells) < std::abs(ofMetal - byCells) &&
+               std::abs(between - ofMetal) > considerable * std::abs(between) &&
+               !(mayBeCarried() && 2 * underEddies > area);
     }
     bool mayBeCarried() const { return ofMetal > byWall && byCells < byWall * resolved; }
 
@@ -82,6 +95,8 @@ class FlowBesideMetal {
             joint.atRest += guesses.atRest * part;
             joint.ofMetal += guesses.ofMetal * part;
             joint.byWall += guesses.byWall * part;
+            joint.between += guesses.between * part;
+            joint.isMadeTold = gradients.corrected[slope.metal].isMadeTold;
             joint.byCells += std::copysign(1, guesses.byWall) * byCells[outer.find(slope.place)].dot(area) * slope.part;
             joint.rounding += slope.rounding * areas[i];
             joint.area += areas[i];
@@ -100,6 +115,11 @@ class FlowBesideMetal {
             found.push_back(
                 {slopes_[i].place, guesses_[i].*joints_.at(slopes_[i].metal).choose().slope, slopes_[i].part});
         return found;
+    }
+    void addHeated(std::set<uint32_t>& metals) const {
+        for (const auto& [metal, joint] : joints_)
+            if (joint.isMadeInMetal())
+                metals.insert(metal);
     }
     std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
         std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
@@ -136,6 +156,7 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
     const WallFilms films = WallFilms::find({task.meshes.begin(), task.meshes.end()}, task.variable, task.results);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    std::set<uint32_t> heated;
     for (size_t i = 0; i < task.meshes.size(); ++i) {
         std::vector<WallFilms::Slope> slopes = films.getSlopes(i);
         std::erase_if(slopes, [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
@@ -151,7 +172,15 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         const FlowBesideMetal flow(slopes, mesh, task, gradients, onFaces);
         correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
         mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
+        flow.addHeated(heated);
     }
+    std::vector<std::string> names;
+    for (const uint32_t metal : heated)
+        names.push_back(task.meshes[metal]->getName());
+    task.warnOf(names,
+                UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: a flow beside "
+                        "it takes other heat, and two cells from one side to the other don't tell how much it "
+                        "makes. Take it from the flow, or give it three."));
 }
 
 } // namespace yol

@@ -222,14 +222,49 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
         return areApart;
     const std::vector<float> usual = findUsual(made);
     std::vector<float> least(usual.size(), unknown), most = least; // by body
+    std::vector<int> counts(usual.size());
     for (size_t m = 0; m < usual.size(); ++m) {
         const uint32_t body = sides_.bodies[m];
+        counts[body] += !std::isnan(usual[m]);
         least[body] = std::fmin(least[body], std::abs(usual[m]));
         most[body] = std::fmax(most[body], std::abs(usual[m]));
     }
     for (size_t m = 0; m < usual.size(); ++m)
-        areApart[m] = least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
+        areApart[m] = counts[sides_.bodies[m]] == 1 || least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
     return areApart;
+}
+
+std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
+    constexpr float little = 0.02f; // beside what passes
+    std::vector<char> areGuessed(sides_.domains.size());
+    if (sides_.bodies.empty())
+        return areGuessed;
+    std::vector<double> in(areGuessed.size()), all = in;
+    for (size_t i = 0; i < flows.size(); ++i)
+        if (const SideCells::Open& open = sides_.opens[i]; open.joint == SideCells::none && !std::isnan(flows[i])) {
+            const uint32_t m = sides_.cells[open.cell].mesh;
+            in[m] -= double(flows[i] * open.area.length());
+            all[m] += double(std::abs(flows[i]) * open.area.length());
+        }
+    const std::vector<float> usual = findUsual(made);
+    const std::vector<char> areApart = findHeatedApart(made);
+    for (size_t m = 0; m < usual.size(); ++m) {
+        if (!sides_.domains[m].isSolid || !std::isnan(usual[m]))
+            continue;
+        double heated = 0;
+        bool isAnyKnown = false;
+        for (size_t other = 0; other < usual.size(); ++other)
+            if (sides_.bodies[other] == sides_.bodies[m] && !std::isnan(usual[other])) {
+                isAnyKnown = true;
+                heated = std::max(heated, double(std::abs(usual[other])));
+            }
+        double volume = 0;
+        for (size_t i = 0; i < sides_.atSides; ++i)
+            volume += sides_.cells[i].mesh == m ? double(sides_.cells[i].volume) : 0;
+        const bool mayBeHeated = heated * volume > little * all[m];
+        areGuessed[m] = isAnyKnown && areApart[m] && (mayBeHeated || in[m] > little * all[m]);
+    }
+    return areGuessed;
 }
 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces

@@ -25,6 +25,10 @@ class MadeHeat {
     // What all cells of a domain make, if it's the same or nothing; else unknown.
     std::vector<float> findEven(const std::vector<Gain>& gains) const;
 
+    // Blocks of a body without cells inside that are taken to make no heat, though others do, or heat seems to come in
+    // through their free sides. `flows`: out of the open faces, by area.
+    std::vector<char> findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const;
+
     // Means of cells and those around them, again and again.
     std::vector<float> smooth(std::vector<float> made) const;
 
