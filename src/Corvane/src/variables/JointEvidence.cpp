@@ -18,7 +18,8 @@ struct JointEvidence::Fit {
 
 // Over all columns.
 struct JointEvidence::Sums {
-    double size = 0, left = 0, rounding = 0;
+    double size = 0, rounding = 0;           // of what flows
+    double left = 0, compared = 0;           // the latter: the flows that should be alike
     double own = 0, beyond = 0, inJoint = 0; // heat that they make besides what is known
     double passing = 0, ifEmpty = 0;         // products of what passes, and would pass an empty joint, with the latter
     double off = 0, offSquared = 0;          // of what is left over
@@ -59,7 +60,7 @@ JointEvidence::Fit JointEvidence::fit(const Column& column, const Explanation& o
         return {direct + (direct + beyond) * other / resistance, beyond};
     if (std::isnan(beyond))
         return {own, -direct + (own - direct) * resistance / other};
-    return {own, beyond, (own * resistance - beyond * other) / (resistance + other) - direct};
+    return {own, beyond, own - direct - (direct + beyond) * other / resistance};
 }
 
 JointEvidence::Sums JointEvidence::addUp(const Explanation& one) const {
@@ -69,7 +70,9 @@ JointEvidence::Sums JointEvidence::addUp(const Explanation& one) const {
         const double left = std::isnan(found.left) ? 0 : found.left;
         sums.size += larger(column.direct, larger(column.own.asKnown, column.beyond.asKnown)) * column.area;
         sums.left += std::abs(left) * column.area;
-        sums.rounding += column.rounding * column.area;
+        sums.compared += larger(found.own, found.own - left) * column.area;
+        sums.rounding += column.rounding * column.area *
+                         (one.joint == Joint::Heated ? 1 + column.beyond.resistance / column.own.resistance : 1);
         sums.own += (found.own - column.own.asKnown) * column.area;
         sums.beyond += (found.beyond - column.beyond.asKnown) * column.area;
         sums.inJoint -= (found.own + found.beyond) * column.area;
@@ -119,17 +122,27 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
     }
     if (one.joint == Joint::Heated && (isOwnFree || isBeyondFree) && sums.inJoint < -tolerance)
         return std::nullopt;
-    if (sums.left > tolerance) {
-        // A balance may be off by as much in one place as in the others, and a layer spread heat.
+    const bool isChecked = one.joint == Joint::Empty ? !isOwnFree || !isBeyondFree : !isOwnFree && !isBeyondFree;
+    bool isDoubtful = false;
+    if (sums.left > little * sums.compared + sums.rounding) {
+        constexpr double alike = 0.2, considerable = 0.5, most = 0.9;
+        // A balance may be off by as much in one place as in the others, and a layer spread heat, but hardly all.
         const double mean = sums.off / sums.ifEmpty,
                      scatter = std::sqrt(std::max(sums.offSquared / sums.ifEmpty - mean * mean, 0.));
-        if (one.joint != Joint::Empty || !(columns_[0].isBehindLayer || std::abs(mean) <= scatter))
+        const bool isBehindLayer = columns_[0].isBehindLayer,
+                   isNearlyAlike =
+                       one.joint == Joint::Empty
+                           ? std::abs(mean) <= scatter || (isBehindLayer && std::abs(mean) < most)
+                           : one.joint == Joint::Heated && sums.left < alike * sums.compared; // beside a poor conductor
+        if (!isNearlyAlike)
             return std::nullopt;
+        isDoubtful = one.joint == Joint::Heated || (isBehindLayer && std::abs(mean) > considerable);
         ++causes;
     }
-    const bool isChecked = one.joint == Joint::Empty ? !isOwnFree || !isBeyondFree : !isOwnFree && !isBeyondFree;
-    const double left = std::max(sums.left - sums.rounding, 0.) / sums.size;
-    return Candidate{{causes, one.joint, one.own == Made::AsKnown, one.beyond == Made::AsKnown},
+    constexpr double far = 10; // beside what the next cell passes on
+    isDoubtful |= isOwnFree && std::isnan(columns_[0].beyond.asKnown) && sums.own > (1 - 1 / far) * sums.size;
+    const double left = std::max(sums.left - sums.rounding, 0.) / sums.compared;
+    return Candidate{{causes, one.joint, one.own == Made::AsKnown, one.beyond == Made::AsKnown, isDoubtful},
                      isChecked ? left : std::numeric_limits<double>::quiet_NaN(),
                      sums.passing / sums.ifEmpty};
 }
@@ -142,14 +155,19 @@ JointEvidence::Answer JointEvidence::explain() const {
                 if (const std::optional<Candidate> one = judge({joint, own, beyond}))
                     candidates.push_back(*one);
     constexpr double exact = 1e-3, far = 10, alike = 0.04;
-    double least = little;
+    double least = little, direct = 0;
+    for (const Column& column : columns_)
+        direct += column.direct * column.area;
+    const bool isHotter = direct > 0; // then it is rather this solid that makes heat than the one beyond
     for (const Candidate& one : candidates)
         least = std::fmin(least, one.left);
     Candidate best{{INT8_MAX}, 0, 0};
     for (Candidate& one : candidates) {
         if (one.left > std::max(exact, far * least))
             ++one.answer.causes;
-        if (one.answer.causes < best.answer.causes)
+        const bool isHeatedLikelier = isHotter && best.answer.isOwnTold && !one.answer.isOwnTold &&
+                                      best.answer.joint == one.answer.joint && one.answer.joint != Joint::Empty;
+        if (one.answer.causes < best.answer.causes || (one.answer.causes == best.answer.causes && isHeatedLikelier))
             best = one;
     }
     for (const Candidate& one : candidates)

@@ -156,10 +156,10 @@ void ThinSolids::writeTo(std::vector<float>& parts) const {
         const SideCells::Open& open = sides_.opens[i];
         if (const auto answer = told_.find(sideOf(open)); answer != told_.end())
             parts[i] = findPart(i, answer->second);
-        else if (open.facing != SideCells::none && sides_.opensOf(open.cell).size() == 1)
+        else if (open.facing != SideCells::none)
             if (const auto other = told_.find(sideOf(sides_.opens[open.facing]));
                 other != told_.end() && other->second.joint == JointEvidence::Joint::Heated &&
-                other->second.isBeyondTold)
+                other->second.isBeyondTold && !(other->second.isOfEdges && sides_.opensOf(open.cell).size() > 1))
                 parts[i] = 0; // it makes heat, so this side goes by its own balances, too
     }
 }
