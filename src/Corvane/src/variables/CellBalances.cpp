@@ -605,18 +605,23 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     return told;
 }
 
-// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store.
-std::vector<char> CellBalances::findUntold(const std::vector<float>& made) const {
-    constexpr double considerable = 0.1;
-    std::vector<double> all(sides_.domains.size()), untold(sides_.domains.size());
+// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store. Where heat
+// only flows through some of their outer cells they make none.
+std::vector<char> CellBalances::findUntold(const std::vector<float>& made, const Inside& inside) const {
+    constexpr double considerable = 0.1, hardlyAny = 1e-3;
+    std::vector<double> all(sides_.domains.size()), untold = all, balanced = all;
+    const std::vector<Gain> gains = inside.findGains(sides_.atSides);
     for (size_t i = 0; i < sides_.atSides; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
-        all[cell.mesh] += double(cell.volume);
-        untold[cell.mesh] += std::isnan(made[i]) ? double(cell.volume) : 0;
+        const double volume = double(cell.volume);
+        all[cell.mesh] += volume;
+        untold[cell.mesh] += std::isnan(made[i]) ? volume : 0;
+        balanced[cell.mesh] += std::abs(double(gains[i].net)) < hardlyAny * double(gains[i].all) ? volume : 0;
     }
     std::vector<char> areUntold;
     for (size_t m = 0; m < all.size(); ++m)
-        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m]);
+        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m] &&
+                            balanced[m] <= considerable * all[m]);
     return areUntold;
 }
 
@@ -661,7 +666,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
-    const std::vector<char> areUntold = findUntold(told.made);
+    const std::vector<char> areUntold = findUntold(told.made, inside);
     const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].areFreeWallsTold = !areGuessed[m];

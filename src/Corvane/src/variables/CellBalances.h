@@ -99,7 +99,7 @@ class CellBalances {
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
-    std::vector<char> findUntold(const std::vector<float>& made) const; // domains
+    std::vector<char> findUntold(const std::vector<float>& made, const Inside& inside) const; // domains
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

@@ -117,7 +117,7 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
     int causes = *ofOwn + *ofBeyond + (one.joint == Joint::Empty ? 0 : 1);
     if (one.joint == Joint::Coated) {
         constexpr double least = 1e-3;
-        if (sums.passing < least * sums.ifEmpty || sums.passing > (1 + little) * sums.ifEmpty)
+        if (sums.passing <= least * sums.ifEmpty || sums.passing > (1 + little) * sums.ifEmpty)
             return std::nullopt;
     }
     if (one.joint == Joint::Heated && (isOwnFree || isBeyondFree) && sums.inJoint < -tolerance)

@@ -235,34 +235,31 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
 }
 
 std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
-    constexpr float little = 0.02f; // beside what passes
+    constexpr double little = 0.02; // beside what passes
     std::vector<char> areGuessed(sides_.domains.size());
     if (sides_.bodies.empty())
         return areGuessed;
-    std::vector<double> in(areGuessed.size()), all = in;
+    std::vector<double> volumes(areGuessed.size()), in = volumes, all = volumes, heated = volumes;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
     for (size_t i = 0; i < flows.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; open.joint == SideCells::none && !std::isnan(flows[i])) {
-            const uint32_t m = sides_.cells[open.cell].mesh;
-            in[m] -= double(flows[i] * open.area.length());
-            all[m] += double(std::abs(flows[i]) * open.area.length());
+            const double heat = double(flows[i] * open.area.length());
+            in[sides_.cells[open.cell].mesh] -= heat;
+            all[sides_.cells[open.cell].mesh] += std::abs(heat);
         }
     const std::vector<float> usual = findUsual(made);
-    const std::vector<char> areApart = findHeatedApart(made);
+    std::vector<int> counts(usual.size()); // of the blocks that tell it, by body
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (!std::isnan(usual[m])) {
+            ++counts[sides_.bodies[m]];
+            heated[sides_.bodies[m]] += double(std::abs(usual[m]));
+        }
     for (size_t m = 0; m < usual.size(); ++m) {
-        if (!sides_.domains[m].isSolid || !std::isnan(usual[m]))
-            continue;
-        double heated = 0;
-        bool isAnyKnown = false;
-        for (size_t other = 0; other < usual.size(); ++other)
-            if (sides_.bodies[other] == sides_.bodies[m] && !std::isnan(usual[other])) {
-                isAnyKnown = true;
-                heated = std::max(heated, double(std::abs(usual[other])));
-            }
-        double volume = 0;
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            volume += sides_.cells[i].mesh == m ? double(sides_.cells[i].volume) : 0;
-        const bool mayBeHeated = heated * volume > little * all[m];
-        areGuessed[m] = isAnyKnown && areApart[m] && (mayBeHeated || in[m] > little * all[m]);
+        const uint32_t body = sides_.bodies[m];
+        const bool mayBeHeated = counts[body] == 1 && heated[body] * volumes[m] > little * all[m];
+        areGuessed[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
+                        (mayBeHeated || in[m] > little * all[m]);
     }
     return areGuessed;
 }
