@@ -534,13 +534,21 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
 void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                                    std::vector<float>& made) const {
-    for (size_t i = 0; i < intoSolids.size(); ++i) {
-        const Open& open = sides_.opens[i];
-        if (!std::isnan(intoSolids[i]) && std::isnan(made[open.cell]) && sides_.opensOf(open.cell).size() == 1 &&
-            sides_.isKnown(open.cell))
-            made[open.cell] =
-                (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
+    std::vector<float> inEdges(sides_.atSides, unknown);
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        if (!std::isnan(made[i]) || !sides_.isKnown(i))
+            continue;
+        float out = 0;
+        bool isAny = false;
+        for (const Open& open : sides_.opensOf(i))
+            if (open.joint != SideCells::none) {
+                out += intoSolids[size_t(&open - sides_.opens.data())] * open.area.length();
+                isAny = true;
+            }
+        if (isAny)
+            (sides_.opensOf(i).size() == 1 ? made : inEdges)[i] = (out - gains[i].net) / sides_.cells[i].volume;
     }
+    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
 }
 

@@ -318,6 +318,32 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
         goOnEvenly(made);
 }
 
+void MadeHeat::takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const {
+    constexpr double alike = 0.01;
+    struct Sums {
+        double volume = 0, heat = 0, squares = 0;
+        bool isKnown = false;
+    };
+    std::vector<Sums> sums(sides_.domains.size());
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        const double volume = double(cell.volume), one = double(inEdges[i]);
+        Sums& sum = sums[cell.mesh];
+        sum.isKnown |= !std::isnan(made[i]);
+        if (std::isnan(one))
+            continue;
+        sum.volume += volume;
+        sum.heat += one * volume;
+        sum.squares += one * one * volume;
+    }
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const Sums& sum = sums[sides_.cells[i].mesh];
+        const double mean = sum.heat / sum.volume;
+        if (!sum.isKnown && mean > 0 && sum.squares / sum.volume - mean * mean <= alike * alike * mean * mean)
+            made[i] = float(mean);
+    }
+}
+
 // Thin solids are known by what passes their joints, which may be far from their other cells.
 void MadeHeat::goOnEvenly(std::vector<float>& made) const {
     constexpr double alike = 0.1;

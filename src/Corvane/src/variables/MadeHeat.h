@@ -16,6 +16,9 @@ class MadeHeat {
     // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to
     // these.
     void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
+    // Where a solid has no other cells than in edges, and is told of. `inEdges`: what those at its joints make if none
+    // of it leaves through their free sides. If that is the same in all of them it is so.
+    void takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const;
     std::vector<float> findUsual(const std::vector<float>& made) const; // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,

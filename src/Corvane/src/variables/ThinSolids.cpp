@@ -124,23 +124,28 @@ ThinSolids::Answers ThinSolids::explainJoints() const {
 }
 
 void ThinSolids::learn(const Answers& answers, int causes) {
-    std::vector<float> made = made_;
+    std::vector<float> made = made_, inEdges(sides_.atSides, std::numeric_limits<float>::quiet_NaN());
     for (size_t i = 0; i < direct_.size(); ++i) {
         if (!isUnknown(i))
             continue;
         const SideCells::Open& open = sides_.opens[i];
         const JointEvidence::Answer& answer = answers.at(sideOf(open));
-        if (answer.causes != causes || sides_.opensOf(open.cell).size() > 1)
+        if (answer.causes != causes)
             continue;
         const float part = findPart(i, answer),
                     flow = part == 0  ? flows_[i]
                            : part > 0 ? direct_[i]
                                       : JointCoats::findFlow(direct_[i], flows_[open.beyond], part);
-        made[open.cell] = (flow - flows_[i]) * open.area.length() / sides_.cells[open.cell].volume;
+        const float area = open.area.length(), volume = sides_.cells[open.cell].volume;
+        if (sides_.opensOf(open.cell).size() == 1)
+            made[open.cell] = (flow - flows_[i]) * area / volume;
+        else if (part != 0)
+            inEdges[open.cell] = (flow * area + float(findHeatIfClosed(open.cell, i))) / volume;
     }
     for (const auto& [side, answer] : answers)
         if (answer.causes == causes)
             told_[side] = answer;
+    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
     for (size_t i = 0; i < flows_.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; std::isnan(made_[open.cell]) && !std::isnan(made[open.cell]))
