@@ -26,7 +26,7 @@ class CellBalances {
         TripletYOLVector onFaces;     // outer ones; empty where nothing is corrected
         bool areKnown = true;         // else no balance of the cells comes out even, nor do the slopes at the nodes
         bool isMadeTold = true;       // else it is too thin to tell what heat it makes, or stores as it warms up
-        bool areJointsTold = true;    // else it is a single cell thick, and what flows through its joints is uncertain
+        bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
         bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };

@@ -89,11 +89,10 @@ std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Bal
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
     const std::vector<char> areUneven = findUneven(direct, thin.getFlows());
     for (size_t i = 0; i < direct.size(); ++i) {
-        const SideCells::Open& open = sides_.opens[i];
-        if (std::isnan(direct[i]) || areUneven[open.joint])
+        if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
             continue;
-        const bool isAtEnd = sides_.opensOf(open.cell).size() > 1;
-        const float part = joints[open.joint].part;
+        const float part = joints[sides_.opens[i].joint].part;
+        const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
         parts[i] = part == 1 || isAtEnd ? part : 0;
     }
     thin.writeTo(parts);

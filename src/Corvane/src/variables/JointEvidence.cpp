@@ -148,6 +148,9 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
 }
 
 JointEvidence::Answer JointEvidence::explain() const {
+    Candidate best{{INT8_MAX}, 0, 0};
+    if (columns_.empty())
+        return best.answer;
     std::vector<Candidate> candidates;
     for (const Joint joint : {Joint::Empty, Joint::Coated, Joint::Heated})
         for (const Made own : {Made::AsKnown, Made::AsInNext, Made::Any})
@@ -161,7 +164,6 @@ JointEvidence::Answer JointEvidence::explain() const {
     const bool isHotter = direct > 0; // then it is rather this solid that makes heat than the one beyond
     for (const Candidate& one : candidates)
         least = std::fmin(least, one.left);
-    Candidate best{{INT8_MAX}, 0, 0};
     for (Candidate& one : candidates) {
         if (one.left > std::max(exact, far * least))
             ++one.answer.causes;

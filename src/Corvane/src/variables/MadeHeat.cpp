@@ -318,52 +318,45 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
         goOnEvenly(made);
 }
 
-void MadeHeat::takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const {
-    constexpr double alike = 0.01;
-    struct Sums {
-        double volume = 0, heat = 0, squares = 0;
-        bool isKnown = false;
-    };
-    std::vector<Sums> sums(sides_.domains.size());
-    for (size_t i = 0; i < sides_.atSides; ++i) {
-        const SideCells::Cell& cell = sides_.cells[i];
-        const double volume = double(cell.volume), one = double(inEdges[i]);
-        Sums& sum = sums[cell.mesh];
-        sum.isKnown |= !std::isnan(made[i]);
-        if (std::isnan(one))
-            continue;
-        sum.volume += volume;
-        sum.heat += one * volume;
-        sum.squares += one * one * volume;
-    }
-    for (size_t i = 0; i < sides_.atSides; ++i) {
-        const Sums& sum = sums[sides_.cells[i].mesh];
-        const double mean = sum.heat / sum.volume;
-        if (!sum.isKnown && mean > 0 && sum.squares / sum.volume - mean * mean <= alike * alike * mean * mean)
-            made[i] = float(mean);
-    }
-}
-
-// Thin solids are known by what passes their joints, which may be far from their other cells.
-void MadeHeat::goOnEvenly(std::vector<float>& made) const {
-    constexpr double alike = 0.1;
+// By domain; unknown where the cells that tell it differ by more than a part of it.
+std::vector<float> MadeHeat::findMeansOfEven(const std::vector<float>& made, double part) const {
     struct Sums {
         double volume = 0, heat = 0, squares = 0;
     };
     std::vector<Sums> sums(sides_.domains.size());
     for (size_t i = 0; i < sides_.atSides; ++i)
-        if (const double volume = double(sides_.cells[i].volume); !std::isnan(made[i])) {
+        if (const double one = double(made[i]), volume = double(sides_.cells[i].volume); !std::isnan(one)) {
             Sums& sum = sums[sides_.cells[i].mesh];
             sum.volume += volume;
-            sum.heat += double(made[i]) * volume;
-            sum.squares += double(made[i]) * double(made[i]) * volume;
+            sum.heat += one * volume;
+            sum.squares += one * one * volume;
         }
-    for (size_t i = 0; i < sides_.atSides; ++i) {
-        const Sums& sum = sums[sides_.cells[i].mesh];
+    std::vector<float> means;
+    for (const Sums& sum : sums) {
         const double mean = sum.heat / sum.volume;
-        if (std::isnan(made[i]) && sum.squares / sum.volume - mean * mean <= alike * alike * mean * mean)
-            made[i] = float(mean);
+        means.push_back(sum.squares / sum.volume - mean * mean <= part * part * mean * mean ? float(mean) : unknown);
     }
+    return means;
+}
+
+void MadeHeat::takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const {
+    constexpr double alike = 0.01;
+    std::vector<float> means = findMeansOfEven(inEdges, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (!std::isnan(made[i]))
+            means[sides_.cells[i].mesh] = unknown;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const float mean = means[sides_.cells[i].mesh]; mean > 0)
+            made[i] = mean;
+}
+
+// Thin solids are known by what passes their joints, which may be far from their other cells.
+void MadeHeat::goOnEvenly(std::vector<float>& made) const {
+    constexpr double alike = 0.1;
+    const std::vector<float> means = findMeansOfEven(made, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (std::isnan(made[i]))
+            made[i] = means[sides_.cells[i].mesh];
 }
 
 } // namespace yol

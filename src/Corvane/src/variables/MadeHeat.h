@@ -36,6 +36,7 @@ class MadeHeat {
     std::vector<float> smooth(std::vector<float> made) const;
 
   private:
+    std::vector<float> findMeansOfEven(const std::vector<float>& made, double part) const;
     void goOnEvenly(std::vector<float>& made) const;
     std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
     std::vector<char> findMixed() const;
