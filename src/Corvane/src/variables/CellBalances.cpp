@@ -131,7 +131,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                                         const std::vector<Field>& fields, std::vector<float> made,
                                         const Sharing* held) const {
     constexpr int steps = 5;
-    constexpr double hardlyAny = 1e-3;
+    constexpr double hardlyAny = 3e-5;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
         uint32_t cell;

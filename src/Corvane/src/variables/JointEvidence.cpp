@@ -63,6 +63,15 @@ JointEvidence::Fit JointEvidence::fit(const Column& column, const Explanation& o
     return {own, beyond, own - direct - (direct + beyond) * other / resistance};
 }
 
+// Of the flow out of the own solid. Good conductors pass much heat for little differences between their cells.
+double JointEvidence::findRounding(const Column& column, const Explanation& one) {
+    const double resistance = column.own.resistance, other = column.beyond.resistance,
+                 ofOwn = one.own == Made::Any ? 0 : 1 / (2 * resistance),
+                 ofBeyond = one.beyond == Made::Any ? 0 : 1 / (2 * other), ofDirect = 1 / (resistance + other);
+    const double ratio = one.joint == Joint::Heated ? other / resistance : 0;
+    return column.rounding * (ofOwn + ofBeyond * std::max(ratio, 1.) + ofDirect * (1 + ratio));
+}
+
 JointEvidence::Sums JointEvidence::addUp(const Explanation& one) const {
     Sums sums;
     for (const Column& column : columns_) {
@@ -71,8 +80,7 @@ JointEvidence::Sums JointEvidence::addUp(const Explanation& one) const {
         sums.size += larger(column.direct, larger(column.own.asKnown, column.beyond.asKnown)) * column.area;
         sums.left += std::abs(left) * column.area;
         sums.compared += larger(found.own, found.own - left) * column.area;
-        sums.rounding += column.rounding * column.area *
-                         (one.joint == Joint::Heated ? 1 + column.beyond.resistance / column.own.resistance : 1);
+        sums.rounding += findRounding(column, one) * column.area;
         sums.own += (found.own - column.own.asKnown) * column.area;
         sums.beyond += (found.beyond - column.beyond.asKnown) * column.area;
         sums.inJoint -= (found.own + found.beyond) * column.area;

@@ -21,7 +21,7 @@ class JointEvidence {
     };
     struct Column {
         double area, direct; // the latter: the flow out of the own solid if nothing lies in the joint
-        double rounding;     // of that
+        double rounding;     // of the temperatures
         End own, beyond;     // the latter unknown where no single cell lies there
         bool isBehindLayer;  // of a single cell, which may spread heat, or make some
     };
@@ -47,6 +47,7 @@ class JointEvidence {
     struct Candidate;
 
     static Fit fit(const Column& column, const Explanation& one);
+    static double findRounding(const Column& column, const Explanation& one);
     Sums addUp(const Explanation& one) const;
     std::optional<int> countCauses(End Column::*end, Made made) const; // none if it can't be so
     std::optional<Candidate> judge(const Explanation& one) const;

@@ -82,7 +82,7 @@ std::optional<JointEvidence::Column> ThinSolids::findColumn(size_t open) const {
     const JointEvidence::Column column{
         double(own.area.length()),
         double(direct_[open]),
-        exactness * std::abs(double(inside_.values[own.cell])) / (resistance + other),
+        exactness * std::abs(double(inside_.values[own.cell])),
         findEnd(open, resistance),
         own.beyond == SideCells::none ? JointEvidence::End{unknown, unknown, other, false} : findEnd(own.beyond, other),
         own.beyond != SideCells::none && own.facing == SideCells::none};
