@@ -7,6 +7,7 @@
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
+#include "Corvane/src/variables/ThinSolids.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -95,8 +96,8 @@ std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& d
                                                      const std::vector<float>& parts) const {
     std::vector<float> flows = direct;
     for (size_t i = 0; i < flows.size(); ++i)
-        if (parts[i] == JointCoats::passedOn)
-            flows[i] = -balanced[sides_.opens[i].beyond];
+        if (parts[i] < 0)
+            flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -117,13 +118,33 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
         flows[i] += float(left / all * weights[i]) / opens[i].area.length();
 }
 
+// What leaves a cell through the faces of which nothing is known.
+static double findRest(double out, std::span<const SideCells::Open> opens, std::span<const float> flows) {
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (!std::isnan(flows[i]))
+            out -= double(flows[i] * opens[i].area.length());
+    return out;
+}
+
+static void takeRest(double rest, std::span<const SideCells::Open> opens, std::span<float> flows) {
+    double area = 0;
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (std::isnan(flows[i]))
+            area += double(opens[i].area.length());
+    std::ranges::replace_if(
+        flows, [](float flow) { return std::isnan(flow); }, float(rest / area));
+}
+
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it. `made`: in the joints.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                                        const std::vector<float>& expected, const std::vector<Field>& fields,
-                                        std::vector<float> made, const Sharing* held) const {
+// `expected`: where these don't tell it. `made`: in the joints. Where hardly any is left beside what flows through a
+// cell, its outer faces are insulated.
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                                        const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                                        const std::vector<Field>& fields, std::vector<float> made,
+                                        const Sharing* held) const {
     constexpr int steps = 6;
+    constexpr double hardlyAny = 3e-5;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
         uint32_t cell;
@@ -180,10 +201,6 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
         return std::abs(flow) > least * std::abs(out[cell]);
     };
-    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
-        return std::ranges::any_of(sides_.opensOf(cell),
-                                   [&](const Open& open) { return isExpectedAt(cell, open, 0.01f); });
-    };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
         parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
@@ -192,16 +209,17 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 const size_t first = size_t(opens.data() - sides_.opens.data());
                 const std::span<float> own(found.data() + first, opens.size());
                 const auto isMissing = [](float flow) { return std::isnan(flow); };
-                if (std::ranges::none_of(own, isMissing) || std::isnan(out[i]))
+                const auto untold = std::ranges::count_if(own, isMissing);
+                if (untold == 0 || std::isnan(out[i]))
                     continue;
-                if (opens.size() == 1) {
-                    own[0] = out[i] / opens[0].area.length();
+                if (const double rest = findRest(double(out[i]), opens, own);
+                    untold == 1 || std::abs(rest) < hardlyAny * double(gains[i].all)) {
+                    takeRest(rest, opens, own);
                     continue;
                 }
                 std::ranges::transform(opens, own.begin(), findBeside);
                 const auto missing = std::ranges::count_if(own, isMissing);
-                const bool mayBeLast =
-                    missing < std::ssize(own) || (own.size() == 2 && (step > steps - 2 || isExpected(i)));
+                const bool mayBeLast = missing < std::ssize(own) || (own.size() == 2 && step > steps - 2);
                 const bool isLast = step == steps || (step > steps - 3 && mayBeLast);
                 if (!isLast && missing > 0) { // the cells beside it may know more next time
                     std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
@@ -573,49 +591,31 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     return left;
 }
 
-// Where thin solids tell it, most of them make as much all over: then so they do far from their joints.
-void CellBalances::takeFromHeated(std::vector<float>& made) const {
-    constexpr double alike = 0.05;
-    struct Sums {
-        double heat = 0, volume = 0, apart = 0;
-    };
-    std::vector<Sums> domains(sides_.domains.size());
-    const auto forCells = [&](bool areTold, auto visit) {
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (std::isnan(made[i]) != areTold && sides_.domains[sides_.cells[i].mesh].isSolid && sides_.isKnown(i))
-                visit(made[i], double(sides_.cells[i].volume), domains[sides_.cells[i].mesh]);
-    };
-    forCells(true, [](float own, double volume, Sums& sums) {
-        sums.heat += double(own) * volume;
-        sums.volume += volume;
-    });
-    forCells(true, [](float own, double volume, Sums& sums) {
-        sums.apart += std::abs(double(own) - sums.heat / sums.volume) * volume;
-    });
-    forCells(false, [](float& own, double, const Sums& sums) {
-        if (sums.apart < alike * std::abs(sums.heat))
-            own = float(sums.heat / sums.volume);
-    });
-}
-
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
 void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                                    std::vector<float>& made) const {
-    for (size_t i = 0; i < intoSolids.size(); ++i) {
-        const Open& open = sides_.opens[i];
-        if (!std::isnan(intoSolids[i]) && std::isnan(made[open.cell]) && sides_.opensOf(open.cell).size() == 1 &&
-            sides_.isKnown(open.cell))
-            made[open.cell] =
-                (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
+    std::vector<float> inEdges(sides_.atSides, unknown);
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        if (!std::isnan(made[i]) || !sides_.isKnown(i))
+            continue;
+        float out = 0;
+        bool isAny = false;
+        for (const Open& open : sides_.opensOf(i))
+            if (open.joint != SideCells::none) {
+                out += intoSolids[size_t(&open - sides_.opens.data())] * open.area.length();
+                isAny = true;
+            }
+        if (isAny)
+            (sides_.opensOf(i).size() == 1 ? made : inEdges)[i] = (out - gains[i].net) / sides_.cells[i].volume;
     }
+    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
-    takeFromHeated(made);
 }
 
 // Whether a thin solid passes on what flows in another one, which isn't known before that of further joints.
 bool CellBalances::isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const {
     for (size_t i = 0; i < parts.size(); ++i)
-        if (parts[i] == JointCoats::passedOn && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
+        if (parts[i] < 0 && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
             return true;
     return false;
 }
@@ -647,7 +647,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-        return divide(out, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
+        return divide(out, gains, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -677,18 +677,23 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     return told;
 }
 
-// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store.
-std::vector<char> CellBalances::findUntold(const std::vector<float>& made) const {
-    constexpr double considerable = 0.1;
-    std::vector<double> all(sides_.domains.size()), untold(sides_.domains.size());
+// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store. Where heat
+// only flows through some of their outer cells they make none.
+std::vector<char> CellBalances::findUntold(const std::vector<float>& made, const Inside& inside) const {
+    constexpr double considerable = 0.1, hardlyAny = 1e-3;
+    std::vector<double> all(sides_.domains.size()), untold = all, balanced = all;
+    const std::vector<Gain> gains = inside.findGains(sides_.atSides);
     for (size_t i = 0; i < sides_.atSides; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
-        all[cell.mesh] += double(cell.volume);
-        untold[cell.mesh] += std::isnan(made[i]) ? double(cell.volume) : 0;
+        const double volume = double(cell.volume);
+        all[cell.mesh] += volume;
+        untold[cell.mesh] += std::isnan(made[i]) ? volume : 0;
+        balanced[cell.mesh] += std::abs(double(gains[i].net)) < hardlyAny * double(gains[i].all) ? volume : 0;
     }
     std::vector<char> areUntold;
     for (size_t m = 0; m < all.size(); ++m)
-        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m]);
+        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m] &&
+                            balanced[m] <= considerable * all[m]);
     return areUntold;
 }
 
@@ -778,6 +783,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
     const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
+    const std::set<uint32_t> doubtful = ThinSolids(inside, inside.findDirectFlows(), told.balanced).findDoubtful();
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
@@ -802,14 +808,16 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                 {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
                 *fields[m].slopes, all[m].onFaces);
         }
-    const std::vector<char> areUntold = findUntold(told.made),
+    const std::vector<char> areUntold = findUntold(told.made, inside),
                             areContradicted = findContradicted(inside, told.slopes, findExpected(fields, inside));
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
+    const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
-        all[m].learned = directed.getRatios(m);
-        all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
+        all[m].areFreeWallsTold = !areGuessed[m];
         all[m].isMadeTold = !areUntold[m];
+        all[m].learned = directed.getRatios(m);
+        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !doubtful.contains(uint32_t(m));
         all[m].isHeatTold =
             !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);

@@ -22,12 +22,13 @@ class CellBalances {
                  std::shared_ptr<const PeriodicNodes> periodic)
         : sides_(domains, contacts, solids, std::move(periodic)), atContacts_(domains, contacts, solids) {}
 
-    struct Slopes {                // in one domain
-        TripletYOLVector onFaces;  // outer ones; empty where nothing is corrected
-        bool areKnown = true;      // else no balance of the cells comes out even, nor do the slopes at the nodes
-        bool isMadeTold = true;    // else it is too thin to tell what heat it makes, or stores as it warms up
-        bool isHeatTold = true;    // else it does so
-        bool areJointsTold = true; // else it is a single cell thick, and what flows through its joints is uncertain
+    struct Slopes {                   // in one domain
+        TripletYOLVector onFaces;     // outer ones; empty where nothing is corrected
+        bool areKnown = true;         // else no balance of the cells comes out even, nor do the slopes at the nodes
+        bool isMadeTold = true;       // else it is too thin to tell what heat it makes, or stores as it warms up
+        bool isHeatTold = true;       // else it does so
+        bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
+        bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -102,7 +103,7 @@ class CellBalances {
     std::vector<char> findBalanced(const std::vector<Gain>& gains, const std::vector<float>& flows) const; // domains
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
-    std::vector<char> findUntold(const std::vector<float>& made) const; // domains
+    std::vector<char> findUntold(const std::vector<float>& made, const Inside& inside) const; // domains
     // Whether solids without conductivities lead to another temperature in their joints than those beyond: then one of
     // them makes heat.
     // `atNodes`: what flows by the slopes there, which stay where no others are known.
@@ -114,7 +115,6 @@ class CellBalances {
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;
-    void takeFromHeated(std::vector<float>& made) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;
@@ -123,9 +123,9 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                              const std::vector<float>& expected, const std::vector<Field>& fields,
-                              std::vector<float> made, const Sharing* held) const;
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                              const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                              const std::vector<Field>& fields, std::vector<float> made, const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

@@ -39,6 +39,13 @@ HeatThroughFace CellFlows::findAcross(const Open& open) const {
     return findAcross(open.cell, findNormal(open));
 }
 
+std::array<double, 2> CellFlows::findResistances(size_t open) const {
+    const SideCells::Link& link = sides.linksIntoSolids(open)[0];
+    const TripletD normal = findNormal(sides.opens[open]);
+    const double way = TripletD(link.way).dot(normal), inOwn = double(link.inOwn) * way;
+    return {inOwn / double(acrossOpens[open]), (way - inOwn) / findAcross(link.cell, normal).conductivity};
+}
+
 std::vector<float> CellFlows::findStraight(std::vector<float> outwards) const {
     for (size_t i = 0; i < outwards.size() && !ratios.empty(); ++i) {
         const Open& open = sides.opens[i];

@@ -107,9 +107,10 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                                                       gradients.corrected[i].learned, gradients.atVertices[i],
                                                       gradients.corrected[i].onFaces});
     task.warnOf(findNamesWithout(task, gradients, &CellBalances::Slopes::areJointsTold),
-                UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is a single "
-                        "cell thick, and the solids beside it contradict each other. Take it from the other side of "
-                        "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
+                UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is one or "
+                        "two cells thick, and the solids beside it contradict each other. Take it from the other side "
+                        "of the joints, give it three cells, or write ThermalConductivityX, Y and Z into the file."));
+    warnOfFreeWalls(task, findNamesWithout(task, gradients, &CellBalances::Slopes::areFreeWallsTold));
     task.warnOf(findNamesWithout(task, gradients, &CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
                         "cells fit no balance of heat. Give it more layers of cells, or less flat ones."));

@@ -22,8 +22,9 @@ struct Guesses {
 
 // The same over the whole joint with one metal, so that nothing jumps along it.
 struct Joint {
-    double atRest = 0, ofMetal = 0, byWall = 0, byCells = 0; // the last by the slopes in the flow
+    double atRest = 0, ofMetal = 0, byWall = 0, between = 0, byCells = 0; // the last by the slopes in the flow
     double rounding = 0, area = 0, underEddies = 0;
+    bool isMadeTold = true; // in the metal
 
     struct Choice {
         double Guesses::*slope;
@@ -39,11 +40,20 @@ struct Joint {
             return {&Guesses::between, HeatFromMetal::same};
         if (mayBeCarried() && 2 * underEddies > area)
             return {&Guesses::ofMetal, HeatFromMetal::carried};
+        if (isMadeInMetal())
+            return {&Guesses::between, HeatFromMetal::same};
         if (isWallNearer())
             return {&Guesses::byWall,
                     mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
         return {&Guesses::ofMetal,
                 byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
+    }
+    // A thin metal may make heat that its own cells don't tell, but those of the flow do.
+    bool isMadeInMetal() const {
+        constexpr double considerable = 0.05;
+        return !isMadeTold && std::abs(between - byCells) < std::abs(ofMetal - byCells) &&
+               std::abs(between - ofMetal) > considerable * std::abs(between) &&
+               !(mayBeCarried() && 2 * underEddies > area);
     }
     bool mayBeCarried() const { return ofMetal > byWall && byCells < byWall * resolved; }
 
@@ -82,6 +92,8 @@ class FlowBesideMetal {
             joint.atRest += guesses.atRest * part;
             joint.ofMetal += guesses.ofMetal * part;
             joint.byWall += guesses.byWall * part;
+            joint.between += guesses.between * part;
+            joint.isMadeTold = gradients.corrected[slope.metal].isMadeTold;
             joint.byCells += std::copysign(1, guesses.byWall) * byCells[outer.find(slope.place)].dot(area) * slope.part;
             joint.rounding += slope.rounding * areas[i];
             joint.area += areas[i];
@@ -100,6 +112,11 @@ class FlowBesideMetal {
             found.push_back(
                 {slopes_[i].place, guesses_[i].*joints_.at(slopes_[i].metal).choose().slope, slopes_[i].part});
         return found;
+    }
+    void tellOfHeated(Gradients& gradients) const {
+        for (const auto& [metal, joint] : joints_)
+            if (joint.isMadeInMetal())
+                gradients.corrected[metal].isHeatTold = false;
     }
     std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
         std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
@@ -223,6 +240,7 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         const FlowBesideMetal flow(slopes[i], mesh, task, gradients, onFaces);
         correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
         mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
+        flow.tellOfHeated(gradients);
     }
 }
 

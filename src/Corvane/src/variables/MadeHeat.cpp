@@ -243,14 +243,46 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
         return areApart;
     const std::vector<float> usual = findUsual(made);
     std::vector<float> least(usual.size(), unknown), most = least; // by body
+    std::vector<int> counts(usual.size());
     for (size_t m = 0; m < usual.size(); ++m) {
         const uint32_t body = sides_.bodies[m];
+        counts[body] += !std::isnan(usual[m]);
         least[body] = std::fmin(least[body], std::abs(usual[m]));
         most[body] = std::fmax(most[body], std::abs(usual[m]));
     }
     for (size_t m = 0; m < usual.size(); ++m)
-        areApart[m] = least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
+        areApart[m] = counts[sides_.bodies[m]] == 1 || least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
     return areApart;
+}
+
+std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
+    constexpr double little = 0.02; // beside what passes
+    std::vector<char> areGuessed(sides_.domains.size());
+    if (sides_.bodies.empty())
+        return areGuessed;
+    std::vector<double> volumes(areGuessed.size()), in = volumes, all = volumes, heated = volumes;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
+    for (size_t i = 0; i < flows.size(); ++i)
+        if (const SideCells::Open& open = sides_.opens[i]; open.joint == SideCells::none && !std::isnan(flows[i])) {
+            const double heat = double(flows[i] * open.area.length());
+            in[sides_.cells[open.cell].mesh] -= heat;
+            all[sides_.cells[open.cell].mesh] += std::abs(heat);
+        }
+    const std::vector<float> usual = findUsual(made);
+    std::vector<int> counts(usual.size()); // of the blocks that tell it, by body
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (!std::isnan(usual[m])) {
+            ++counts[sides_.bodies[m]];
+            heated[sides_.bodies[m]] += double(std::abs(usual[m]));
+        }
+    for (size_t m = 0; m < usual.size(); ++m) {
+        const uint32_t body = sides_.bodies[m];
+        const bool mayBeHeated = counts[body] == 1 && heated[body] * volumes[m] > little * all[m];
+        areGuessed[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
+                        (mayBeHeated || in[m] > little * all[m]);
+    }
+    return areGuessed;
 }
 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
@@ -302,6 +334,49 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
             if (!std::isnan(found[i]))
                 made[i] = isInsulated(i) ? insulated(i) : found[i];
     }
+    if (gains.empty())
+        goOnEvenly(made);
+}
+
+// By domain; unknown where the cells that tell it differ by more than a part of it.
+std::vector<float> MadeHeat::findMeansOfEven(const std::vector<float>& made, double part) const {
+    struct Sums {
+        double volume = 0, heat = 0, squares = 0;
+    };
+    std::vector<Sums> sums(sides_.domains.size());
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const double one = double(made[i]), volume = double(sides_.cells[i].volume); !std::isnan(one)) {
+            Sums& sum = sums[sides_.cells[i].mesh];
+            sum.volume += volume;
+            sum.heat += one * volume;
+            sum.squares += one * one * volume;
+        }
+    std::vector<float> means;
+    for (const Sums& sum : sums) {
+        const double mean = sum.heat / sum.volume;
+        means.push_back(sum.squares / sum.volume - mean * mean <= part * part * mean * mean ? float(mean) : unknown);
+    }
+    return means;
+}
+
+void MadeHeat::takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const {
+    constexpr double alike = 0.01;
+    std::vector<float> means = findMeansOfEven(inEdges, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (!std::isnan(made[i]))
+            means[sides_.cells[i].mesh] = unknown;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const float mean = means[sides_.cells[i].mesh]; mean > 0)
+            made[i] = mean;
+}
+
+// Thin solids are known by what passes their joints, which may be far from their other cells.
+void MadeHeat::goOnEvenly(std::vector<float>& made) const {
+    constexpr double alike = 0.1;
+    const std::vector<float> means = findMeansOfEven(made, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (std::isnan(made[i]))
+            made[i] = means[sides_.cells[i].mesh];
 }
 
 } // namespace yol

@@ -1358,22 +1358,25 @@ struct Pile {
         double conductivity;
         double made = 0; // W/m^3
         double coat = 0; // below it, in m^2 K/W
+        double rub = 0;  // W/m^2, made below it
     };
-    static constexpr int wide = 3;
     std::vector<Solid> solids;
     bool areSplit = false;
     double above = 0; // W/m^2, that leave through the highest side
     bool isOneBody = false;
+    int wide = 3;
+    const char* told = nullptr; // what a message says
 
     // Of a row of cells, from below.
     Reals findTemperatures() const {
         double passing = -above; // W/m^2
         for (const Solid& solid : solids)
-            passing += solid.made * solid.cells;
+            passing += solid.made * solid.cells + solid.rub;
         Reals temperatures;
         double temperature = 300; // at the lower side of the next cell, as that below it tells it
-        for (const auto& [cells, conductivity, made, coat] : solids) {
+        for (const auto& [cells, conductivity, made, coat, rub] : solids) {
             temperature += passing * coat;
+            passing -= rub;
             for (int i = 0; i < cells; ++i) {
                 temperatures.push_back(temperature + passing * 0.5 / conductivity);
                 passing -= made;
@@ -1499,23 +1502,30 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     const struct {
         const char* name;
         Pile pile;
-    } cases[] = {{"a chip on solder", {{{6, 4}, {1, 0.5}, {2, 1.2, 1}}}},
-                 {"a chip on glue", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}}},
-                 {"the same in prisms", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}, true}},
-                 {"a thin plate", {{{2, 4}, {1, 0.02}, {2, 1.2, 1}}}},
-                 {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
-                 {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
-                 {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
-                 {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
-                 {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
-                 {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
-                 {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
-                 {"a chip that warms up its lid", {{{6, 4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
-                 {"a chip that warms up all around it", {{{2, 1.2, -0.4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
-                 {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
-                 {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
-                 {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
-                 {"a body heated all over", {{{1, 4, 1}, {4, 4, 1}, {3, 4, 1}}, false, 0, true}}};
+    } cases[] = {
+        {"a chip on solder", {{{6, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+        {"a chip on glue", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+        {"the same in prisms", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}, true}},
+        {"a thin plate", {{{2, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+        {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+        {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
+        {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
+        {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
+        {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
+        {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
+        {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
+        {"a chip that warms up its lid", {{{6, 4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+        {"a chip that warms up all around it", {{{2, 1.2, -0.4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+        {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
+        {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
+        {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
+        {"a body heated all over", {{{1, 4, 1}, {4, 4, 1}, {3, 4, 1}}, false, 0, true}},
+        {"a block of a single cell beside a heated one", {{{1, 4}, {4, 4, 1}}, false, 0, true, 3, "single cell"}},
+        {"a chip two cells wide", {{{6, 4}, {4, 1.2, 1}}, false, 0, false, 2}},
+        {"a chip on grease, two cells wide", {{{6, 4}, {4, 1.2, 1, 3}}, false, 0, false, 2}},
+        {"friction below a chip", {{{6, 4}, {2, 1.2, 1, 0, 5}}}},
+        {"friction on a heater", {{{2, 4, 1}, {6, 1.2, 0, 0, 2}}}},
+        {"friction between thin solids", {{{2, 4, 1}, {2, 1.2, 0, 0, 2}}}}};
     for (const auto& [name, pile] : cases) {
         SCOPED_TRACE(name);
         open({base("Base", 3, pile.makeZones())});
@@ -1532,9 +1542,41 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
             expectFlow(isTop ? "Above" : own + " to Solid " + std::to_string(i + 1), solid, passing);
             passing += solid.made * solid.cells;
             expectFlow(i == 0 ? "Below" : own + " to Solid " + std::to_string(i - 1), solid, passing);
+            passing += solid.rub;
         }
-        EXPECT_EQ(allWarnings().find("far off"), std::string::npos) << allWarnings();
+        EXPECT_NE(allWarnings().find(pile.told ? pile.told : ""), std::string::npos) << allWarnings();
+        EXPECT_EQ(allWarnings().find("far off") == std::string::npos, !pile.told) << allWarnings();
     }
+}
+
+// Two cells that are cooled below tell neither what they make nor whether it is grease or friction that lies above
+// them.
+TEST_F(HeatBalances, NameAHeaterBelowAJointThatMayMakeHeat) {
+    open({base("Base", 3, Pile{{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}.makeZones())});
+    findHeatInto("Solid 0 to Solid 1");
+    EXPECT_NE(allWarnings().find("joints of 'Solid 0'"), std::string::npos) << allWarnings();
+}
+
+// A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
+TEST_F(HeatBalances, TellWhatALiquidTakesFromAThinHeater) {
+    constexpr double heat = 100, ofMetal = 10, ofLiquid = 0.5;
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {2, 4, 4}, .pressure = [](double x, double, double) {
+                             return x < 2 ? 900 - heat / ofLiquid * (2 - x)
+                                          : 900 + heat / 4 / ofMetal * (x < 3 ? 2 : 4); // as finite volumes have it
+                         }};
+    Nodes zones = grid.makeZones();
+    for (const size_t side : {0u, 1u})
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(32, side == 0 ? ofLiquid : ofMetal)));
+                if (side == 0)
+                    part.children.push_back(array("Pressure", Reals(32, 5)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * ofLiquid, heat, 0.5);
+    EXPECT_NE(allWarnings().find("how much heat it makes"), std::string::npos) << allWarnings();
 }
 
 TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
