@@ -156,9 +156,11 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
 }
 
 JointEvidence::Answer JointEvidence::explain() const {
-    Candidate best{{INT8_MAX}, 0, 0};
     if (columns_.empty())
-        return best.answer;
+        return {INT8_MAX};
+    // Where nothing explains the temperatures, as when a solid conducts otherwise than the file tells, each goes by its
+    // own.
+    Candidate best{{INT8_MAX, Joint::Heated, true, true, true}, 0, 0};
     std::vector<Candidate> candidates;
     for (const Joint joint : {Joint::Empty, Joint::Coated, Joint::Heated})
         for (const Made own : {Made::AsKnown, Made::AsInNext, Made::Any})

@@ -36,6 +36,9 @@ float ThinSolids::findPart(size_t open, const JointEvidence::Answer& answer) con
         return 0;
     if (answer.joint == JointEvidence::Joint::Coated)
         return JointCoats::passedOn;
+    const auto countOpens = [&](size_t one) { return sides_.opensOf(sides_.opens[one].cell).size(); };
+    if (countOpens(open) < countOpens(beyond)) // what leaves that edge is told by this cell
+        return 1;
     const auto [own, other] = inside_.findResistances(open);
     return JointCoats::findPartOfHeated(float(other / own));
 }
