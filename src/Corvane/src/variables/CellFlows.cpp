@@ -46,6 +46,13 @@ std::array<double, 2> CellFlows::findResistances(size_t open) const {
     return {inOwn / double(acrossOpens[open]), (way - inOwn) / findAcross(link.cell, normal).conductivity};
 }
 
+double CellFlows::findRounding(size_t open) const {
+    constexpr double exactness = 4 * double(std::numeric_limits<float>::epsilon());
+    const auto& [cell, area] = std::pair(sides.opens[open].cell, sides.opens[open].area.length());
+    return exactness * std::abs(double(values[cell])) * double(acrossOpens[open] * area) /
+           double(sides.cells[cell].volume);
+}
+
 std::vector<float> CellFlows::findStraight(std::vector<float> outwards) const {
     for (size_t i = 0; i < outwards.size() && !ratios.empty(); ++i) {
         const Open& open = sides.opens[i];

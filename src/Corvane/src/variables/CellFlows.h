@@ -49,6 +49,8 @@ struct CellFlows {
     HeatThroughFace findAcross(const Open& open) const;
     // From the middle of a cell with such a face to the solid that it touches, and on to the middle of that one's cell.
     std::array<double, 2> findResistances(size_t open) const;
+    // What the last digits of the temperatures tell of the flow out of a cell by its balance, by the area of this face.
+    double findRounding(size_t open) const;
     // From the slopes at the open faces that tell what flows there: those straight through the faces.
     std::vector<float> findStraight(std::vector<float> outwards) const;
 

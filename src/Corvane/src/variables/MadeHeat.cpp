@@ -20,8 +20,9 @@ float goOn(float before, float last, float ratio) {
     const float share = before / last;
     if (last == 0 || !(share > 0))
         return last;
-    if (last < 0 && share < 1) // solids don't take heat: it warms them up, in a wave that comes from the side
-        return last * std::pow(share, -ratio / 2);
+    constexpr float least = 0.1f; // less may be no more than the last digits of the temperatures tell
+    if (last < 0 && share < 1)    // solids don't take heat: it warms them up, in a wave that comes from the side
+        return last * std::pow(std::max(share, least), -ratio / 2);
     const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
     return last * std::max(1 + growth, 0.f);
 }
