@@ -106,8 +106,12 @@ std::optional<int> JointEvidence::countCauses(End Column::*end, Made made) const
         size += larger(column.direct, one.asKnown) * column.area;
     }
     const bool isHeated = inNext > hardlyAny * size, isAtRest = std::abs(inNext) <= hardlyAny * size;
+    if (made == Made::AsInNext && !isHeated) { // they may warm up, though rather their free side takes heat in
+        const bool mayWarmUp = !isAtRest && !columns_[0].isBehindLayer;
+        return mayWarmUp ? std::optional(2) : std::nullopt;
+    }
     if (made == Made::AsInNext)
-        return isHeated ? std::optional(1) : std::nullopt;
+        return 1;
     return (made == Made::Any ? 1 : 0) + (isHeated || (isAtRest && made == Made::Any) ? 1 : 0);
 }
 
@@ -158,9 +162,11 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
 JointEvidence::Answer JointEvidence::explain() const {
     if (columns_.empty())
         return {INT8_MAX};
-    // Where nothing explains the temperatures, as when a solid conducts otherwise than the file tells, each goes by its
-    // own.
-    Candidate best{{INT8_MAX, Joint::Heated, true, true, true}, 0, 0};
+    // Where nothing explains the temperatures, each solid goes by its own: a layer between them may make heat, or one
+    // conducts otherwise than the file tells.
+    const Sums apart = addUp({Joint::Heated, Made::AsKnown, Made::AsKnown});
+    const bool isHeated = apart.inJoint > little * apart.size;
+    Candidate best{{INT8_MAX, Joint::Heated, true, true, !isHeated}, 0, 0};
     std::vector<Candidate> candidates;
     for (const Joint joint : {Joint::Empty, Joint::Coated, Joint::Heated})
         for (const Made own : {Made::AsKnown, Made::AsInNext, Made::Any})
