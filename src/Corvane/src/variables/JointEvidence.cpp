@@ -120,7 +120,8 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
                              ofBeyond = countCauses(&Column::beyond, one.beyond);
     const bool isOwnFree = one.own == Made::Any, isBeyondFree = one.beyond == Made::Any;
     const bool isTold = one.joint == Joint::Empty || one.own == Made::AsKnown || one.beyond == Made::AsKnown;
-    if (!ofOwn || !ofBeyond || !isTold || (one.joint == Joint::Heated && columns_[0].isBehindLayer))
+    const bool mayBeInLayer = columns_[0].isBehindLayer && (isOwnFree || isBeyondFree);
+    if (!ofOwn || !ofBeyond || !isTold || (one.joint == Joint::Heated && mayBeInLayer))
         return std::nullopt;
     const Sums sums = addUp(one);
     const double tolerance = little * sums.size + sums.rounding;
