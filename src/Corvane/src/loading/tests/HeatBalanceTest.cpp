@@ -1525,7 +1525,8 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
         {"a chip on grease, two cells wide", {{{6, 4}, {4, 1.2, 1, 3}}, false, 0, false, 2}},
         {"friction below a chip", {{{6, 4}, {2, 1.2, 1, 0, 5}}}},
         {"friction on a heater", {{{2, 4, 1}, {6, 1.2, 0, 0, 2}}}},
-        {"friction between thin solids", {{{2, 4, 1}, {2, 1.2, 0, 0, 2}}}}};
+        {"friction between thin solids", {{{2, 4, 1}, {2, 1.2, 0, 0, 2}}}},
+        {"friction between a thin plate and a pad", {{{2, 4}, {1, 0.5, 0, 0, 3}, {5, 1.2}}, false, -1}}};
     for (const auto& [name, pile] : cases) {
         SCOPED_TRACE(name);
         open({base("Base", 3, pile.makeZones())});
