@@ -7,6 +7,7 @@
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
+#include "Corvane/src/variables/ThinSolids.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -40,6 +41,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
     Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
                    std::vector<char>(count)}};
+    if (std::ranges::any_of(fields, [](const Field& field) { return field.stored.isKnown; }))
+        inside.stored.resize(count);
     std::vector<Triplet> ratios(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -50,6 +53,9 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             const Triplet alongAxes = field.conductivityIn ? field.conductivityIn(element) : Triplet(1, 1, 1);
             const float conductivity = std::max({alongAxes[0], alongAxes[1], alongAxes[2]});
             inside.values[i] = isDefined(value) ? value : unknown;
+            if (const float stored = field.stored.isKnown ? field.stored.heatIn(element) : 0;
+                stored != 0 && isDefined(stored))
+                inside.stored[i] = stored;
             inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
             const bool isKnown = isDefined(conductivity) && std::min({alongAxes[0], alongAxes[1], alongAxes[2]}) > 0;
             inside.conductivities[i] = isKnown ? conductivity : unknown;
@@ -90,8 +96,8 @@ std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& d
                                                      const std::vector<float>& parts) const {
     std::vector<float> flows = direct;
     for (size_t i = 0; i < flows.size(); ++i)
-        if (parts[i] == JointCoats::passedOn)
-            flows[i] = -balanced[sides_.opens[i].beyond];
+        if (parts[i] < 0)
+            flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -112,13 +118,33 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
         flows[i] += float(left / all * weights[i]) / opens[i].area.length();
 }
 
+// What leaves a cell through the faces of which nothing is known.
+static double findRest(double out, std::span<const SideCells::Open> opens, std::span<const float> flows) {
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (!std::isnan(flows[i]))
+            out -= double(flows[i] * opens[i].area.length());
+    return out;
+}
+
+static void takeRest(double rest, std::span<const SideCells::Open> opens, std::span<float> flows) {
+    double area = 0;
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (std::isnan(flows[i]))
+            area += double(opens[i].area.length());
+    std::ranges::replace_if(
+        flows, [](float flow) { return std::isnan(flow); }, float(rest / area));
+}
+
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it. `made`: in the joints.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                                        const std::vector<float>& expected, const std::vector<Field>& fields,
-                                        std::vector<float> made, const Sharing* held) const {
-    constexpr int steps = 5;
+// `expected`: where these don't tell it. `made`: in the joints. Where hardly any is left beside what flows through a
+// cell, its outer faces are insulated.
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                                        const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                                        const std::vector<Field>& fields, std::vector<float> made,
+                                        const Sharing* held) const {
+    constexpr int steps = 6;
+    constexpr double hardlyAny = 3e-5;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
         uint32_t cell;
@@ -171,12 +197,9 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         }
         return count > 0 ? sum / count : unknown;
     };
-    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
-        constexpr float least = 0.01f;
-        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) {
-            const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
-            return std::abs(flow) > least * std::abs(out[cell]);
-        });
+    const auto isExpectedAt = [&](size_t cell, const Open& open, float least) { // as a part of what leaves the cell
+        const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
+        return std::abs(flow) > least * std::abs(out[cell]);
     };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
@@ -186,23 +209,29 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 const size_t first = size_t(opens.data() - sides_.opens.data());
                 const std::span<float> own(found.data() + first, opens.size());
                 const auto isMissing = [](float flow) { return std::isnan(flow); };
-                if (std::ranges::none_of(own, isMissing) || std::isnan(out[i]))
+                const auto untold = std::ranges::count_if(own, isMissing);
+                if (untold == 0 || std::isnan(out[i]))
                     continue;
-                if (opens.size() == 1) {
-                    own[0] = out[i] / opens[0].area.length();
+                if (const double rest = findRest(double(out[i]), opens, own);
+                    untold == 1 || std::abs(rest) < hardlyAny * double(gains[i].all)) {
+                    takeRest(rest, opens, own);
                     continue;
                 }
                 std::ranges::transform(opens, own.begin(), findBeside);
                 const auto missing = std::ranges::count_if(own, isMissing);
-                const bool isLast =
-                    step == steps || (step == steps - 1 && (missing < std::ssize(own) || isExpected(i)));
+                const bool mayBeLast = missing < std::ssize(own) || (own.size() == 2 && step > steps - 2);
+                const bool isLast = step == steps || (step > steps - 3 && mayBeLast);
                 if (!isLast && missing > 0) { // the cells beside it may know more next time
                     std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
-                std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
+                // For the rest: all of them, unless nothing tells some that pass much.
+                std::vector<char> isLeft(own.size(), 1);
                 if (missing > 0)
-                    std::ranges::transform(own, isLeft.begin(), isMissing);
+                    for (size_t k = 0; k < own.size(); ++k)
+                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k], 0.1f);
+                if (std::ranges::count(isLeft, 1) == 0)
+                    std::ranges::fill(isLeft, 1);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
                 const auto findWeight = [&](size_t k) {
@@ -238,36 +267,74 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields, 
     return flows;
 }
 
-// Whether a field of which no conductivity is known is that of heat that flows through the cells, more or less.
-std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
-    constexpr double small = 0.03; // beside all that flows
-    std::vector<Gain> sums(sides_.domains.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (sides_.isKnown(i)) {
-            Gain& sum = sums[sides_.cells[i].mesh];
-            sum.net += std::abs(gains[i].net);
-            sum.all += gains[i].all;
+std::vector<char> CellBalances::findWalled() const {
+    std::vector<double> all(sides_.domains.size()), walled(sides_.domains.size());
+    for (const Open& open : sides_.opens) {
+        const uint32_t m = sides_.cells[open.cell].mesh;
+        const bool isWall = std::ranges::find(sides_.domains[m].walls, open.faceSet) != sides_.domains[m].walls.end();
+        all[m] += double(open.area.length());
+        walled[m] += isWall || open.facing != SideCells::none ? double(open.area.length()) : 0;
+    }
+    std::vector<char> areWalled;
+    for (size_t m = 0; m < all.size(); ++m)
+        areWalled.push_back(2 * walled[m] > all[m]);
+    return areWalled;
+}
+
+// Whether a field of which no conductivity is known is that of heat that flows through the cells, more or less, or that
+// all of them make alike. A solid of two cells has none inside that tell it: there the slopes at the nodes stay if they
+// pass on most of the same heat. `flows`: what these tell.
+std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains, const std::vector<float>& flows) const {
+    constexpr double large = 0.2; // beside all that flows
+    struct Sums {
+        double off = 0, offEven = 0, all = 0; // without and with heat that is made everywhere
+    };
+    std::vector<Sums> inside(sides_.domains.size()), atSides = inside;
+    const std::vector<float> usual = MadeHeat(sides_).findUsual(MadeHeat(sides_).findInside(gains));
+    for (size_t i = 0; i < sides_.balanced; ++i) {
+        if (!sides_.isKnown(i))
+            continue;
+        const SideCells::Cell& cell = sides_.cells[i];
+        if (i >= sides_.atSides) {
+            const float made = std::isnan(usual[cell.mesh]) ? 0 : usual[cell.mesh] * cell.volume;
+            inside[cell.mesh].off += double(std::abs(gains[i].net));
+            inside[cell.mesh].offEven += double(std::abs(gains[i].net + made));
+            inside[cell.mesh].all += double(gains[i].all);
+            continue;
         }
+        double out = 0;
+        for (const Open& open : sides_.opensOf(i))
+            out += double(flows[size_t(&open - sides_.opens.data())]) * double(open.area.length());
+        atSides[cell.mesh].off += std::abs(double(gains[i].net) - out);
+        atSides[cell.mesh].all += std::max(std::abs(double(gains[i].net)), std::abs(out));
+    }
     std::vector<char> areBalanced;
-    for (const auto& [net, all] : sums)
-        areBalanced.push_back(net < small * all);
+    const std::vector<char> areWalled = findWalled();
+    for (size_t m = 0; m < inside.size(); ++m) {
+        const bool isEven =
+            inside[m].offEven<even * inside[m].all, isOffAtNodes = atSides[m].off> large * atSides[m].all;
+        areBalanced.push_back(inside[m].off < muchMade * inside[m].all ||
+                              (areWalled[m] && (inside[m].all > 0 ? isEven : isOffAtNodes)));
+    }
     return areBalanced;
 }
 
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
-// Where the conductivity isn't known, they may come from it.
+// Where the conductivity isn't known, they may come from it, unless far more is made.
 void CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                             const std::vector<float>& known, std::vector<float>& made) const {
     std::vector<float> usual = known;
     if (known.empty()) {
         usual = MadeHeat(sides_).findUsual(made);
-        const std::vector<double> different = MadeHeat(sides_).findDifference(gains, made, usual);
+        const std::vector<double> different = MadeHeat(sides_).findDifference(gains, made, usual),
+                                  all = MadeHeat(sides_).findDifference(gains, made, std::vector<float>(usual.size()));
         for (size_t m = 0; m < usual.size(); ++m)
-            if (different[m] >= even)
+            if (different[m] >= even || (!fields[m].conductivityIn && all[m] < muchMade))
                 usual[m] = unknown;
     }
     for (size_t i = 0; i < sides_.atSides; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(usual[m]) && fields[m].conductivityIn)
+        if (const uint32_t m = sides_.cells[i].mesh;
+            !std::isnan(usual[m]) && (fields[m].conductivityIn || known.empty()))
             made[i] = usual[m];
 }
 
@@ -527,20 +594,28 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
 void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                                    std::vector<float>& made) const {
-    for (size_t i = 0; i < intoSolids.size(); ++i) {
-        const Open& open = sides_.opens[i];
-        if (!std::isnan(intoSolids[i]) && std::isnan(made[open.cell]) && sides_.opensOf(open.cell).size() == 1 &&
-            sides_.isKnown(open.cell))
-            made[open.cell] =
-                (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
+    std::vector<float> inEdges(sides_.atSides, unknown);
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        if (!std::isnan(made[i]) || !sides_.isKnown(i))
+            continue;
+        float out = 0;
+        bool isAny = false;
+        for (const Open& open : sides_.opensOf(i))
+            if (open.joint != SideCells::none) {
+                out += intoSolids[size_t(&open - sides_.opens.data())] * open.area.length();
+                isAny = true;
+            }
+        if (isAny)
+            (sides_.opensOf(i).size() == 1 ? made : inEdges)[i] = (out - gains[i].net) / sides_.cells[i].volume;
     }
+    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
 }
 
 // Whether a thin solid passes on what flows in another one, which isn't known before that of further joints.
 bool CellBalances::isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const {
     for (size_t i = 0; i < parts.size(); ++i)
-        if (parts[i] == JointCoats::passedOn && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
+        if (parts[i] < 0 && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
             return true;
     return false;
 }
@@ -555,7 +630,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                                             const std::vector<float>& expected, const Sharing* held) const {
     const bool isMadeKnown = isAllMadeKnown(fields, inside);
     const std::vector<Gain> gains = inside.findGains(isMadeKnown ? sides_.atSides : sides_.balanced);
-    const std::vector<char> areBalanced = isMadeKnown ? std::vector<char>() : findBalanced(gains);
+    const std::vector<char> areBalanced = isMadeKnown ? std::vector<char>() : findBalanced(gains, expected);
     const auto isTold = [&](size_t i) {
         if (inside.isConducting[i])
             return true;
@@ -572,7 +647,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-        return divide(out, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
+        return divide(out, gains, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -596,9 +671,91 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         }
         told.slopes = findFlows(intoSolids);
     }
+    told.made = std::move(made);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.acrossOpens[i];
     return told;
+}
+
+// Solids, most of one or two cells, of which neither cells inside nor joints tell what they make or store. Where heat
+// only flows through some of their outer cells they make none.
+std::vector<char> CellBalances::findUntold(const std::vector<float>& made, const Inside& inside) const {
+    constexpr double considerable = 0.1, hardlyAny = 1e-3;
+    std::vector<double> all(sides_.domains.size()), untold = all, balanced = all;
+    const std::vector<Gain> gains = inside.findGains(sides_.atSides);
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        const double volume = double(cell.volume);
+        all[cell.mesh] += volume;
+        untold[cell.mesh] += std::isnan(made[i]) ? volume : 0;
+        balanced[cell.mesh] += std::abs(double(gains[i].net)) < hardlyAny * double(gains[i].all) ? volume : 0;
+    }
+    std::vector<char> areUntold;
+    for (size_t m = 0; m < all.size(); ++m)
+        areUntold.push_back(sides_.domains[m].isSolid && untold[m] > considerable * all[m] &&
+                            balanced[m] <= considerable * all[m]);
+    return areUntold;
+}
+
+std::vector<char> CellBalances::findContradicted(const Inside& inside, std::vector<float> slopes,
+                                                 const std::vector<float>& atNodes) const {
+    for (size_t i = 0; i < slopes.size(); ++i)
+        if (std::isnan(slopes[i]))
+            slopes[i] = -atNodes[i] / inside.acrossOpens[i];
+    constexpr double considerable = 0.1;
+    constexpr float rounding = 2 * std::numeric_limits<float>::epsilon();
+    struct Sums {
+        double apart = 0, all = 0;
+    };
+    std::vector<Sums> joints(sides_.domains.size());
+    const auto findChange = [&](const Open& open) { // from the middle of its cell to the joint
+        return slopes[size_t(&open - sides_.opens.data())] * open.toMiddle.dot(open.area) / open.area.length();
+    };
+    for (const Open& open : sides_.opens) {
+        const uint32_t m = sides_.cells[open.cell].mesh;
+        if (open.facing == SideCells::none || sides_.domains[m].hasConductivity)
+            continue;
+        const Open& beyond = sides_.opens[open.facing];
+        const float own = findChange(open), value = inside.values[open.cell],
+                    known = inside.values[beyond.cell] + findChange(beyond) - value,
+                    apart = std::max(std::abs(known - own) - rounding * std::abs(value), 0.f);
+        if (std::isnan(apart))
+            continue;
+        joints[m].apart += double(apart * open.area.length());
+        joints[m].all += double(std::max(std::abs(known), std::abs(own)) * open.area.length());
+    }
+    std::vector<char> areContradicted;
+    for (const Sums& sums : joints)
+        areContradicted.push_back(sums.apart > considerable * sums.all);
+    return areContradicted;
+}
+
+// Whether a solid that doesn't tell it everywhere may make or store heat: some of its cells do so, other solids warm
+// up, or it does by the timesteps. `made`: by volume, `flows`: outwards, by area.
+bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made,
+                               const std::vector<float>& flows, bool isWarming) const {
+    constexpr double considerable = 0.1, usualConductivity = 10;
+    const NumberedElements elements(*sides_.domains[domain].mesh);
+    double known = 0, stored = 0, passing = 0;
+    for (size_t i = 0; i < sides_.atSides; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        if (cell.mesh != domain)
+            continue;
+        known += std::isnan(made[i]) ? 0 : double(made[i] * cell.volume);
+        if (const float heat = field.stored.heatIn ? field.stored.heatIn(elements[cell.element]) : 0; isDefined(heat))
+            stored += double(std::abs(heat) * cell.volume);
+        for (const Open& open : sides_.opensOf(i))
+            if (const float flow = flows[size_t(&open - sides_.opens.data())]; !std::isnan(flow))
+                passing += double(std::abs(flow) * open.area.length());
+    }
+    if (std::abs(known) > considerable * passing)
+        return true;
+    if (field.stored.isKnown)
+        return false;
+    const bool mayStore = field.stored.heatIn
+                              ? stored > considerable * passing * (field.conductivityIn ? 1 : usualConductivity)
+                              : field.stored.mayBe;
+    return isWarming || mayStore;
 }
 
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
@@ -626,6 +783,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
     const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
+    const std::set<uint32_t> doubtful = ThinSolids(inside, inside.findDirectFlows(), told.balanced).findDoubtful();
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
@@ -650,9 +808,18 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                 {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
                 *fields[m].slopes, all[m].onFaces);
         }
+    const std::vector<char> areUntold = findUntold(told.made, inside),
+                            areContradicted = findContradicted(inside, told.slopes, findExpected(fields, inside));
+    const bool isWarming =
+        std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
+    const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
+        all[m].areFreeWallsTold = !areGuessed[m];
+        all[m].isMadeTold = !areUntold[m];
         all[m].learned = directed.getRatios(m);
-        all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
+        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !doubtful.contains(uint32_t(m));
+        all[m].isHeatTold =
+            !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;

@@ -22,10 +22,13 @@ class CellBalances {
                  std::shared_ptr<const PeriodicNodes> periodic)
         : sides_(domains, contacts, solids, std::move(periodic)), atContacts_(domains, contacts, solids) {}
 
-    struct Slopes {                // in one domain
-        TripletYOLVector onFaces;  // outer ones; empty where nothing is corrected
-        bool areKnown = true;      // else no balance of the cells comes out even, nor do the slopes at the nodes
-        bool areJointsTold = true; // else it is a single cell thick, and what flows through its joints is uncertain
+    struct Slopes {                   // in one domain
+        TripletYOLVector onFaces;     // outer ones; empty where nothing is corrected
+        bool areKnown = true;         // else no balance of the cells comes out even, nor do the slopes at the nodes
+        bool isMadeTold = true;       // else it is too thin to tell what heat it makes, or stores as it warms up
+        bool isHeatTold = true;       // else it does so
+        bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
+        bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -57,6 +60,7 @@ class CellBalances {
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
         JointCoats::Balances balanced{};  // without the solids beyond
+        std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
 
         // `part`: of the errors that are still accepted.
         bool isBalanced(size_t domain, double part = 1) const {
@@ -67,6 +71,7 @@ class CellBalances {
 
     // What is made in cells differs by less, beside all that flows.
     static constexpr double even = 0.005, exact = 3e-4;
+    static constexpr double muchMade = 0.03; // beside all that flows
 
     Told findSlopes(const std::vector<Field>& fields, Inside inside) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
@@ -93,8 +98,19 @@ class CellBalances {
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
                                            const std::vector<float>& parts) const;
     bool isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const;
-    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
+    // Whether most of their sides are walls or joints: through others, such as the ends of a slice, no heat may flow.
+    std::vector<char> findWalled() const;                                                                  // domains
+    std::vector<char> findBalanced(const std::vector<Gain>& gains, const std::vector<float>& flows) const; // domains
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
+
+    std::vector<char> findUntold(const std::vector<float>& made, const Inside& inside) const; // domains
+    // Whether solids without conductivities lead to another temperature in their joints than those beyond: then one of
+    // them makes heat.
+    // `atNodes`: what flows by the slopes there, which stay where no others are known.
+    std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
+                                       const std::vector<float>& atNodes) const;
+    bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
+                     bool isWarming) const;
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
@@ -107,9 +123,9 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
-                              const std::vector<float>& expected, const std::vector<Field>& fields,
-                              std::vector<float> made, const Sharing* held) const;
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<Gain>& gains,
+                              const std::vector<float>& intoSolids, const std::vector<float>& expected,
+                              const std::vector<Field>& fields, std::vector<float> made, const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

@@ -39,6 +39,20 @@ HeatThroughFace CellFlows::findAcross(const Open& open) const {
     return findAcross(open.cell, findNormal(open));
 }
 
+std::array<double, 2> CellFlows::findResistances(size_t open) const {
+    const SideCells::Link& link = sides.linksIntoSolids(open)[0];
+    const TripletD normal = findNormal(sides.opens[open]);
+    const double way = TripletD(link.way).dot(normal), inOwn = double(link.inOwn) * way;
+    return {inOwn / double(acrossOpens[open]), (way - inOwn) / findAcross(link.cell, normal).conductivity};
+}
+
+double CellFlows::findRounding(size_t open) const {
+    constexpr double exactness = 4 * double(std::numeric_limits<float>::epsilon());
+    const auto& [cell, area] = std::pair(sides.opens[open].cell, sides.opens[open].area.length());
+    return exactness * std::abs(double(values[cell])) * double(acrossOpens[open] * area) /
+           double(sides.cells[cell].volume);
+}
+
 std::vector<float> CellFlows::findStraight(std::vector<float> outwards) const {
     for (size_t i = 0; i < outwards.size() && !ratios.empty(); ++i) {
         const Open& open = sides.opens[i];
@@ -114,6 +128,8 @@ std::vector<CellFlows::Gain> CellFlows::findGains(size_t count) const {
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             double net = sides.isKnown(i) ? 0 : double(unknown);
+            if (!stored.empty())
+                net -= double(stored[i]) * double(sides.cells[i].volume);
             for (const Link& link : sides.linksOf(i)) {
                 const Flow flow = findFlow(i, link);
                 net += flow.heat;

@@ -17,7 +17,7 @@ struct CellFlows {
         Straight        // by the values in both cells alone, as if these faced each other squarely
     };
     struct Gain {
-        float net = 0; // what comes into a cell
+        float net = 0; // what comes into a cell, and isn't stored there
         float all = 0; // what flows through its faces, in or out
     };
     struct Flow { // into a cell, through a face
@@ -40,12 +40,17 @@ struct CellFlows {
     std::vector<Triplet> slopes;
     std::vector<char> isConducting; // nothing but heat flows there, and the conductivity is known
     Scheme scheme = Scheme::FittedSlopes;
+    std::vector<float> stored{};      // heat by volume, as the cells warm up; none where that isn't known
     std::vector<Triplet> ratios{};    // of the conductivity along each axis to the above; none where all are 1
     std::vector<Passage> passages{};  // by link, once they are prepared
     std::vector<float> acrossOpens{}; // conductivities, by open face
 
     HeatThroughFace findAcross(size_t cell, const TripletD& normal) const;
     HeatThroughFace findAcross(const Open& open) const;
+    // From the middle of a cell with such a face to the solid that it touches, and on to the middle of that one's cell.
+    std::array<double, 2> findResistances(size_t open) const;
+    // What the last digits of the temperatures tell of the flow out of a cell by its balance, by the area of this face.
+    double findRounding(size_t open) const;
     // From the slopes at the open faces that tell what flows there: those straight through the faces.
     std::vector<float> findStraight(std::vector<float> outwards) const;
 

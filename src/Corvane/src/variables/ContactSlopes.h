@@ -13,6 +13,12 @@ struct TemperatureInCells {
     std::function<float(const Shape&)> valueIn;
     std::function<Triplet(const Shape&)> conductivityIn; // along each axis; empty when it isn't known
     TripletYOLVector* slopes = nullptr;                  // at the nodes
+    // What a solid stores as it warms up or cools down.
+    struct Storage {
+        bool mayBe = false;                        // the results are of a moment of a run
+        bool isKnown = false;                      // else roughly
+        std::function<float(const Shape&)> heatIn; // by volume; empty where nothing tells it
+    } stored{};
 };
 
 // The slopes across the faces at which solids touch, by what flows from the cells on one side to those on the other:

@@ -100,7 +100,7 @@ void FlowsAtNodes::takeMadeInBlocks(const std::vector<HeatsAtNodes>& heats) {
     for (const Node& node : sides_.nodes)
         heatOf(node) -= made[node.place.mesh] * untoldAt(node);
     for (uint32_t solid = 0; solid < heats.size(); ++solid)
-        isHeatTold_[solid] = layers.isTold(solid);
+        isHeatTold_[solid] = heats[solid].isHeatTold && layers.isTold(solid);
 }
 
 // Of nodes that lie on no other side, and aren't in a joint.

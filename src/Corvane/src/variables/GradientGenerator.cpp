@@ -125,6 +125,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         joinFlows(task, all);
         takeHeatFromMetal(task, all);
         takeHeatFromMetalAtNodes(task, all);
+        warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
     }
     return all;

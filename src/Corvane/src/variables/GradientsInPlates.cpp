@@ -58,6 +58,11 @@ void warnOfPlatesAtNodes(const GradientTask& task) {
                 "heat or warms up: from one side to the other there is a single element. Give it two."));
 }
 
+void warnOfFreeWalls(const GradientTask& task, const std::vector<std::string>& domains) {
+    task.warnOf(domains, UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
+                                 "one side to the other there is a single cell. Give it two."));
+}
+
 const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task) {
     return getPlates(task).slices;
 }
@@ -113,9 +118,7 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
         single.push_back(domain);
     std::erase_if(uncertain, [&](const std::string& domain) { return plates.contains(domain); });
     warnOfSingleCells(task, single);
-    task.warnOf(uncertain,
-                UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
-                        "one side to the other there is a single cell. Give it two."));
+    warnOfFreeWalls(task, uncertain);
 }
 
 } // namespace yol

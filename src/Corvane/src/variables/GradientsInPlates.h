@@ -12,6 +12,9 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
 // Tells which plates with values at their nodes may make heat that no node inside tells.
 void warnOfPlatesAtNodes(const GradientTask& task);
 
+// Tells of which solids nothing tells whether they make heat.
+void warnOfFreeWalls(const GradientTask& task, const std::vector<std::string>& domains);
+
 // Of each slice, the face sets between which nothing flows.
 const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task);
 

@@ -3,11 +3,13 @@
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/NodeBalances.h"
 #include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
+#include "Corvane/src/variables/StoredHeat.h"
 #include "yol/DataInterfaceBase/DIJoints.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -35,10 +37,38 @@ static std::function<Triplet(const Shape&)> readConductivity(const DomainGeometr
     };
 }
 
+static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool isConductivityKnown,
+                                               const GradientTask& task) {
+    if (!showsInstant(task.results.getCaseName()))
+        return {};
+    const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
+    TemperatureInCells::Storage storage{
+        true, isConductivityKnown && stored->isCapacityKnown() && stored->readRate(), {}};
+    if (task.results.getTransientInfoMap().size() > 1)
+        storage.heatIn = [stored](const Shape& element) { return stored->readRate() ? (*stored)(element) : UNDEFINED; };
+    return storage;
+}
+
+static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,
+                                                 bool CellBalances::Slopes::*property) {
+    std::vector<std::string> names;
+    for (size_t i = 0; i < gradients.corrected.size(); ++i)
+        if (!(gradients.corrected[i].*property))
+            names.push_back(task.meshes[i]->getName());
+    return names;
+}
+
 void balanceHeat(const GradientTask& task, Gradients& gradients) {
     if (!task.joints.getNodes() || !SharedNodes::isTemperature(task.variable, task.results))
         return;
-    const std::map<std::string, std::string> solids = task.results.getJoints().solids;
+    const trovdi::DIJoints known = task.results.getJoints();
+    std::map<std::string, std::vector<int>> walls; // and joints
+    for (const auto& [domain, faceSet] : known.walls)
+        walls[domain].push_back(faceSet);
+    for (const trovdi::DIJoints::Side& side : known.sides)
+        walls[side.domain].push_back(side.faceSet);
+    for (const trovdi::DIJoints::Pairs& pairs : known.pairs)
+        walls[pairs.domain].push_back(pairs.faceSet);
     std::map<std::string, std::vector<int>> symmetry = findSymmetry(task.results);
     std::vector<CellBalances::Domain> domains(task.meshes.size());
     std::vector<CellBalances::Field> fields(task.meshes.size());
@@ -46,12 +76,15 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
         const std::string& domain = task.meshes[i]->getName();
         if (!task.sources[i] || !task.sources[i]->isInElementsAlone())
             continue;
-        domains[i] = {task.meshes[i], solids.contains(domain), std::move(symmetry[domain])};
+        domains[i] = {task.meshes[i], known.solids.contains(domain), std::move(symmetry[domain])};
         fields[i] = {task.sources[i]->readElements(), {}, &gradients.atVertices[i]};
-        if (domains[i].isSolid)
+        if (domains[i].isSolid) {
             fields[i].conductivityIn = readConductivity(*task.meshes[i]);
+            fields[i].stored = readStorage(*task.meshes[i], fields[i].conductivityIn != nullptr, task);
+        }
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
         domains[i].isSlice = findSlices(task).contains(domain);
+        domains[i].walls = std::move(walls[domain]);
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
@@ -73,20 +106,22 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
             gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
                                                       gradients.corrected[i].learned, gradients.atVertices[i],
                                                       gradients.corrected[i].onFaces});
-    const auto namesWithout = [&](bool CellBalances::Slopes::*property) {
-        std::vector<std::string> names;
-        for (size_t i = 0; i < task.meshes.size(); ++i)
-            if (!(gradients.corrected[i].*property))
-                names.push_back(task.meshes[i]->getName());
-        return names;
-    };
-    task.warnOf(namesWithout(&CellBalances::Slopes::areJointsTold),
-                UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is a single "
-                        "cell thick, and the solids beside it contradict each other. Take it from the other side of "
-                        "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
-    task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
+    task.warnOf(findNamesWithout(task, gradients, &CellBalances::Slopes::areJointsTold),
+                UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is one or "
+                        "two cells thick, and the solids beside it contradict each other. Take it from the other side "
+                        "of the joints, give it three cells, or write ThermalConductivityX, Y and Z into the file."));
+    warnOfFreeWalls(task, findNamesWithout(task, gradients, &CellBalances::Slopes::areFreeWallsTold));
+    task.warnOf(findNamesWithout(task, gradients, &CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
                         "cells fit no balance of heat. Give it more layers of cells, or less flat ones."));
+}
+
+void warnOfUntoldHeat(const GradientTask& task, const Gradients& gradients) {
+    task.warnOf(
+        findNamesWithout(task, gradients, &CellBalances::Slopes::isHeatTold),
+        UserMsg("What flows through the walls and joints of %2 by the gradient of '%1' may be far off: it is too "
+                "thin to tell how much heat it makes, or takes as it warms up. Give it three cells from one side "
+                "to the other, or two with temperatures at the nodes."));
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
@@ -130,16 +165,11 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         onSides = find(SharedNodes::Common::slopes, Conduction::alike);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
-    std::vector<std::string> untold;
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (SlopesOnSides& ofSolid = (*onSides)[i]; !ofSolid.onFaces.empty()) {
             gradients.corrected[i].onFaces = std::move(ofSolid.onFaces);
-            if (!ofSolid.isHeatTold)
-                untold.push_back(task.meshes[i]->getName());
+            gradients.corrected[i].isHeatTold = ofSolid.isHeatTold;
         }
-    task.warnOf(untold, UserMsg("What flows through the walls and joints of %2 by the gradient of '%1' may be far off: "
-                                "from one side to the other there is a single element, and nothing tells how much heat "
-                                "it makes, or takes as it warms up. Give it two."));
 }
 
 void joinFlows(const GradientTask& task, Gradients& gradients) {

@@ -18,6 +18,8 @@ struct Gradients {
 void balanceHeat(const GradientTask& task, Gradients& gradients);
 // The same for solids that have their temperatures at the nodes.
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients);
+// Once all of them are there: names solids of which nothing tells what heat they make or store.
+void warnOfUntoldHeat(const GradientTask& task, const Gradients& gradients);
 // As much heat leaves one flow as enters another that it touches. Where it passes from one to the other it carries far
 // more than that.
 void joinFlows(const GradientTask& task, Gradients& gradients);

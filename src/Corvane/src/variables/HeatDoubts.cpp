@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace yol {
 
@@ -32,14 +31,6 @@ bool isBesideSingleLayer(const SideCells& sides, uint32_t cell) {
     });
 }
 
-// What the last digits of the temperatures tell.
-double findRounding(const CellFlows& inside, size_t open) {
-    constexpr double exactness = 4 * double(std::numeric_limits<float>::epsilon());
-    const auto& [cell, area] = std::pair(inside.sides.opens[open].cell, inside.sides.opens[open].area.length());
-    return exactness * std::abs(double(inside.values[cell])) * double(inside.acrossOpens[open] * area * area) /
-           double(inside.sides.cells[cell].volume);
-}
-
 } // namespace
 
 std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Balances& balances,
@@ -56,7 +47,7 @@ std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Bala
         if (!inside.isConducting[open.cell] || sides.opensOf(open.cell).size() > 1 || std::isnan(made + flows[i]))
             continue;
         const SideCells::Cell& cell = sides.cells[open.cell];
-        const double area = double(open.area.length()), rounding = findRounding(inside, i),
+        const double area = double(open.area.length()), rounding = inside.findRounding(i) * area,
                      taken = double(flows[i]) * area, told = double(balances.flows[i]) * area,
                      unsure = madeHeat.findStored(open, balances.made) * area + rounding;
         Heat heat{std::abs(taken), std::abs(told), std::max(std::abs(taken - told) - unsure, 0.)};

@@ -22,8 +22,9 @@ struct Guesses {
 
 // The same over the whole joint with one metal, so that nothing jumps along it.
 struct Joint {
-    double atRest = 0, ofMetal = 0, byWall = 0, byCells = 0; // the last by the slopes in the flow
+    double atRest = 0, ofMetal = 0, byWall = 0, between = 0, byCells = 0; // the last by the slopes in the flow
     double rounding = 0, area = 0, underEddies = 0;
+    bool isMadeTold = true; // in the metal
 
     struct Choice {
         double Guesses::*slope;
@@ -39,11 +40,20 @@ struct Joint {
             return {&Guesses::between, HeatFromMetal::same};
         if (mayBeCarried() && 2 * underEddies > area)
             return {&Guesses::ofMetal, HeatFromMetal::carried};
+        if (isMadeInMetal())
+            return {&Guesses::between, HeatFromMetal::same};
         if (isWallNearer())
             return {&Guesses::byWall,
                     mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
         return {&Guesses::ofMetal,
                 byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
+    }
+    // A thin metal may make heat that its own cells don't tell, but those of the flow do.
+    bool isMadeInMetal() const {
+        constexpr double considerable = 0.05;
+        return !isMadeTold && std::abs(between - byCells) < std::abs(ofMetal - byCells) &&
+               std::abs(between - ofMetal) > considerable * std::abs(between) &&
+               !(mayBeCarried() && 2 * underEddies > area);
     }
     bool mayBeCarried() const { return ofMetal > byWall && byCells < byWall * resolved; }
 
@@ -82,6 +92,8 @@ class FlowBesideMetal {
             joint.atRest += guesses.atRest * part;
             joint.ofMetal += guesses.ofMetal * part;
             joint.byWall += guesses.byWall * part;
+            joint.between += guesses.between * part;
+            joint.isMadeTold = gradients.corrected[slope.metal].isMadeTold;
             joint.byCells += std::copysign(1, guesses.byWall) * byCells[outer.find(slope.place)].dot(area) * slope.part;
             joint.rounding += slope.rounding * areas[i];
             joint.area += areas[i];
@@ -100,6 +112,11 @@ class FlowBesideMetal {
             found.push_back(
                 {slopes_[i].place, guesses_[i].*joints_.at(slopes_[i].metal).choose().slope, slopes_[i].part});
         return found;
+    }
+    void tellOfHeated(Gradients& gradients) const {
+        for (const auto& [metal, joint] : joints_)
+            if (joint.isMadeInMetal())
+                gradients.corrected[metal].isHeatTold = false;
     }
     std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
         std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
@@ -128,6 +145,72 @@ class FlowBesideMetal {
     std::map<uint32_t, NumberedElements> elements_; // of metals
 };
 
+// A metal of one or two cells between flows. By its own temperatures as much heat comes in on one side as goes out on
+// the other. Where the flows conduct more into it than that, and take less from it, it stores the rest.
+class MetalBetweenFlows {
+  public:
+    MetalBetweenFlows(const DomainGeometry& metal, const TripletYOLVector& onFaces)
+        : metal_(metal), onFaces_(onFaces), elements_(metal) {}
+
+    void add(const WallFilms::Slope& slope, double areaInFlow) {
+        const Triplet area = OuterFaces::findArea(metal_, elements_[slope.beyond.element], slope.beyond.side);
+        const Triplet& own = onFaces_[OuterFaces::of(metal_).find(slope.beyond)];
+        if (own.isUndefined())
+            return;
+        const double outwards = double(own.dot(area) / area.length()),
+                     ofFlow = -slope.toMetal / (1 + slope.wayInMetal) / slope.conductivity,
+                     part = slope.part * areaInFlow;
+        Side& side = outwards > 0 ? in_ : out_; // where it is warmer outside
+        side.passing += std::abs(outwards) * part;
+        side.stored += (ofFlow - outwards) * part;
+        ofFlows_.push_back({slope.beyond, ofFlow, part / double(area.length())});
+    }
+    bool isStoring() const {
+        constexpr double considerable = 0.01, alike = 0.5;
+        const double least = std::min(std::abs(in_.stored), std::abs(out_.stored)),
+                     most = std::max(std::abs(in_.stored), std::abs(out_.stored));
+        return in_.stored * out_.stored > 0 && least > alike * most &&
+               most > considerable * std::max(in_.passing, out_.passing);
+    }
+    std::vector<OuterFaces::Slope> findSlopes() {
+        std::ranges::stable_sort(ofFlows_, {}, &OuterFaces::Slope::place);
+        return std::move(ofFlows_);
+    }
+
+  private:
+    struct Side {
+        double passing = 0, stored = 0;
+    };
+    const DomainGeometry& metal_;
+    const TripletYOLVector& onFaces_;
+    NumberedElements elements_;
+    Side in_, out_;
+    std::vector<OuterFaces::Slope> ofFlows_;
+};
+
+void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vector<WallFilms::Slope>>& slopes,
+                           Gradients& gradients) {
+    std::map<uint32_t, MetalBetweenFlows> metals;
+    for (size_t i = 0; i < slopes.size(); ++i) {
+        if (slopes[i].empty())
+            continue;
+        const NumberedElements elements(*task.meshes[i]);
+        for (const WallFilms::Slope& slope : slopes[i])
+            if (const CellBalances::Slopes& metal = gradients.corrected[slope.metal];
+                !metal.isMadeTold && !metal.onFaces.empty())
+                metals.try_emplace(slope.metal, *task.meshes[slope.metal], metal.onFaces)
+                    .first->second.add(
+                        slope,
+                        double(OuterFaces::findArea(*task.meshes[i], elements[slope.place.element], slope.place.side)
+                                   .length()));
+    }
+    for (auto& [m, metal] : metals)
+        if (metal.isStoring()) {
+            correctAcross(metal.findSlopes(), *task.meshes[m], gradients.atVertices[m], gradients.corrected[m].onFaces);
+            gradients.corrected[m].isHeatTold = true;
+        }
+}
+
 } // namespace
 
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
@@ -136,21 +219,28 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
     const WallFilms films = WallFilms::find({task.meshes.begin(), task.meshes.end()}, task.variable, task.results);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    std::vector<std::vector<WallFilms::Slope>> slopes(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i) {
-        std::vector<WallFilms::Slope> slopes = films.getSlopes(i);
-        std::erase_if(slopes, [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
+        if (!task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements)
+            continue;
+        slopes[i] = films.getSlopes(i);
+        std::erase_if(slopes[i], [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
             return !OuterFaces::of(*task.meshes[i]).has(slope.place) ||
                    !OuterFaces::of(*task.meshes[slope.metal]).has(slope.beyond);
         });
-        if (slopes.empty() || !task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements)
+    }
+    takeHeatIntoThinMetal(task, slopes, gradients);
+    for (size_t i = 0; i < task.meshes.size(); ++i) {
+        if (slopes[i].empty())
             continue;
         const DomainGeometry& mesh = *task.meshes[i];
         TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
         if (onFaces.empty())
             onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-        const FlowBesideMetal flow(slopes, mesh, task, gradients, onFaces);
+        const FlowBesideMetal flow(slopes[i], mesh, task, gradients, onFaces);
         correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
         mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
+        flow.tellOfHeated(gradients);
     }
 }
 

@@ -187,6 +187,31 @@ double findUnevenness(const SharedArray<Balance>& balances, const ScratchList<ch
     return uneven;
 }
 
+// Solids don't take heat: where the nodes inside one do so, it warms up.
+bool isWarming(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+               const std::vector<char>& isOnSide, double passing) {
+    constexpr double most = 0.6, considerable = 0.01;
+    double sum = 0, size = 0;
+    for (size_t i = 0; i < isOnSide.size(); ++i)
+        if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat)) {
+            sum += balances[i].heat;
+            size += std::abs(balances[i].heat);
+        }
+    return sum < -most * size && size > considerable * passing;
+}
+
+bool isMadeTold(const SharedArray<Balance>& balances, const std::vector<double>& made,
+                const std::vector<char>& isOnSide) {
+    constexpr double considerable = 0.1;
+    double all = 0, untold = 0;
+    for (size_t i = 0; i < made.size(); ++i)
+        if (isOnSide[i]) {
+            all += balances[i].volume;
+            untold += std::isnan(made[i]) ? balances[i].volume : 0;
+        }
+    return untold < considerable * all;
+}
+
 } // namespace
 
 HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide, Balancing balancing) {
@@ -207,7 +232,8 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     double passing = 0;
     for (const double heat : heats)
         passing += std::isnan(heat) ? 0 : std::abs(heat);
-    return {std::move(heats), std::move(untold), passing, findUnevenness(balances, areNear, isOnSide)};
+    const bool isHeatTold = isMadeTold(balances, made, isOnSide) || !isWarming(balances, areNear, isOnSide, passing);
+    return {std::move(heats), std::move(untold), passing, findUnevenness(balances, areNear, isOnSide), isHeatTold};
 }
 
 } // namespace yol

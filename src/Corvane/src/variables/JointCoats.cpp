@@ -18,10 +18,10 @@ class HeatInJoint {
   public:
     struct Flow { // out of a solid, by area
         double balanced, direct, resistance;
-        double stored; // that the balance may be off by
+        double unsure; // what the balance may be off by
 
         double off() const { return balanced - direct; }
-        double surelyOff() const { return std::max(std::abs(off()) - stored, 0.); }
+        double surelyOff() const { return std::max(std::abs(off()) - unsure, 0.); }
     };
     // Both sides of a face.
     void add(bool isFirst, const Flow& own, const Flow& beyond) {
@@ -122,10 +122,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
         joints[open.joint].add(isFirst,
                                {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                madeHeat.findStored(open, made)},
+                                madeHeat.findStored(open, made) + inside_.findRounding(i)},
                                {double(balanced[open.facing]), -double(direct[i]),
                                 (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
-                                madeHeat.findStored(beyond, made)});
+                                madeHeat.findStored(beyond, made) + inside_.findRounding(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)

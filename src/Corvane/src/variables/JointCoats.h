@@ -16,6 +16,13 @@ class JointCoats {
     };
     // In place of a part: the solid beyond tells what flows, and as much leaves this one.
     static constexpr float passedOn = -1;
+    // The same where the joint makes heat, and is as warm as the solid beyond tells. `resistances`: of that one's cell
+    // to the own one's.
+    static float findPartOfHeated(float resistances) { return passedOn - 1 - resistances; }
+    // What flows out by such a part below 0. `beyond`: out of that solid.
+    static float findFlow(float direct, float beyond, float part) {
+        return part == passedOn ? -beyond : direct + (direct + beyond) * (passedOn - 1 - part);
+    }
 
     explicit JointCoats(const CellFlows& inside) : inside_(inside), sides_(inside.sides) {}
 

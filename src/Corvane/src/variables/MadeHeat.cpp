@@ -20,8 +20,9 @@ float goOn(float before, float last, float ratio) {
     const float share = before / last;
     if (last == 0 || !(share > 0))
         return last;
-    if (last < 0 && share < 1) // solids don't take heat: it warms them up, in a wave that comes from the side
-        return last * std::pow(share, -ratio / 2);
+    constexpr float least = 0.1f; // less may be no more than the last digits of the temperatures tell
+    if (last < 0 && share < 1)    // solids don't take heat: it warms them up, in a wave that comes from the side
+        return last * std::pow(std::max(share, least), -ratio / 2);
     const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
     return last * std::max(1 + growth, 0.f);
 }
@@ -225,6 +226,17 @@ std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     return usual;
 }
 
+bool MadeHeat::isAnyWarming(const std::vector<Gain>& gains) const {
+    constexpr double considerable = 0.02; // beside all that flows
+    const std::vector<float> made = findInside(gains), usual = findUsual(made);
+    const std::vector<char> areHeated = findHeated(made);
+    const std::vector<double> sizes = findDifference(gains, made, std::vector<float>(usual.size()));
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (usual[m] < 0 && areHeated[m] && sizes[m] > considerable)
+            return true;
+    return false;
+}
+
 std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) const {
     constexpr float little = 0.02f;
     std::vector<char> areApart(sides_.domains.size());
@@ -232,14 +244,46 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
         return areApart;
     const std::vector<float> usual = findUsual(made);
     std::vector<float> least(usual.size(), unknown), most = least; // by body
+    std::vector<int> counts(usual.size());
     for (size_t m = 0; m < usual.size(); ++m) {
         const uint32_t body = sides_.bodies[m];
+        counts[body] += !std::isnan(usual[m]);
         least[body] = std::fmin(least[body], std::abs(usual[m]));
         most[body] = std::fmax(most[body], std::abs(usual[m]));
     }
     for (size_t m = 0; m < usual.size(); ++m)
-        areApart[m] = least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
+        areApart[m] = counts[sides_.bodies[m]] == 1 || least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
     return areApart;
+}
+
+std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
+    constexpr double little = 0.02; // beside what passes
+    std::vector<char> areGuessed(sides_.domains.size());
+    if (sides_.bodies.empty())
+        return areGuessed;
+    std::vector<double> volumes(areGuessed.size()), in = volumes, all = volumes, heated = volumes;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
+    for (size_t i = 0; i < flows.size(); ++i)
+        if (const SideCells::Open& open = sides_.opens[i]; open.joint == SideCells::none && !std::isnan(flows[i])) {
+            const double heat = double(flows[i] * open.area.length());
+            in[sides_.cells[open.cell].mesh] -= heat;
+            all[sides_.cells[open.cell].mesh] += std::abs(heat);
+        }
+    const std::vector<float> usual = findUsual(made);
+    std::vector<int> counts(usual.size()); // of the blocks that tell it, by body
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (!std::isnan(usual[m])) {
+            ++counts[sides_.bodies[m]];
+            heated[sides_.bodies[m]] += double(std::abs(usual[m]));
+        }
+    for (size_t m = 0; m < usual.size(); ++m) {
+        const uint32_t body = sides_.bodies[m];
+        const bool mayBeHeated = counts[body] == 1 && heated[body] * volumes[m] > little * all[m];
+        areGuessed[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
+                        (mayBeHeated || in[m] > little * all[m]);
+    }
+    return areGuessed;
 }
 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
@@ -291,6 +335,49 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
             if (!std::isnan(found[i]))
                 made[i] = isInsulated(i) ? insulated(i) : found[i];
     }
+    if (gains.empty())
+        goOnEvenly(made);
+}
+
+// By domain; unknown where the cells that tell it differ by more than a part of it.
+std::vector<float> MadeHeat::findMeansOfEven(const std::vector<float>& made, double part) const {
+    struct Sums {
+        double volume = 0, heat = 0, squares = 0;
+    };
+    std::vector<Sums> sums(sides_.domains.size());
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const double one = double(made[i]), volume = double(sides_.cells[i].volume); !std::isnan(one)) {
+            Sums& sum = sums[sides_.cells[i].mesh];
+            sum.volume += volume;
+            sum.heat += one * volume;
+            sum.squares += one * one * volume;
+        }
+    std::vector<float> means;
+    for (const Sums& sum : sums) {
+        const double mean = sum.heat / sum.volume;
+        means.push_back(sum.squares / sum.volume - mean * mean <= part * part * mean * mean ? float(mean) : unknown);
+    }
+    return means;
+}
+
+void MadeHeat::takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const {
+    constexpr double alike = 0.01;
+    std::vector<float> means = findMeansOfEven(inEdges, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (!std::isnan(made[i]))
+            means[sides_.cells[i].mesh] = unknown;
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const float mean = means[sides_.cells[i].mesh]; mean > 0)
+            made[i] = mean;
+}
+
+// Thin solids are known by what passes their joints, which may be far from their other cells.
+void MadeHeat::goOnEvenly(std::vector<float>& made) const {
+    constexpr double alike = 0.1;
+    const std::vector<float> means = findMeansOfEven(made, alike);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (std::isnan(made[i]))
+            made[i] = means[sides_.cells[i].mesh];
 }
 
 } // namespace yol

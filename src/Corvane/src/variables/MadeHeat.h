@@ -19,6 +19,9 @@ class MadeHeat {
     // What warms up the cell at an open face, by the area of this. It is but guessed by the cells before, so that what
     // flows there is told no better.
     double findStored(const SideCells::Open& open, const std::vector<float>& made) const;
+    // Where a solid has no other cells than in edges, and is told of. `inEdges`: what those at its joints make if none
+    // of it leaves through their free sides. If that is the same in all of them it is so.
+    void takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const;
     std::vector<float> findUsual(const std::vector<float>& made) const; // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
@@ -28,10 +31,19 @@ class MadeHeat {
     // What all cells of a domain make, if it's the same or nothing; else unknown.
     std::vector<float> findEven(const std::vector<Gain>& gains) const;
 
+    // Solids don't take heat: where most cells inside one do so, it warms up.
+    bool isAnyWarming(const std::vector<Gain>& gains) const;
+
+    // Blocks of a body without cells inside that are taken to make no heat, though others do, or heat seems to come in
+    // through their free sides. `flows`: out of the open faces, by area.
+    std::vector<char> findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const;
+
     // Means of cells and those around them, again and again.
     std::vector<float> smooth(std::vector<float> made) const;
 
   private:
+    std::vector<float> findMeansOfEven(const std::vector<float>& made, double part) const;
+    void goOnEvenly(std::vector<float>& made) const;
     std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
     std::vector<char> findMixed() const;
     // By domain, whether some blocks of its body make heat, and others none: then blocks tell nothing of each other.

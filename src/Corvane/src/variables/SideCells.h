@@ -19,6 +19,7 @@ class SideCells {
         std::vector<int> closed{};    // face sets through which no heat flows, as those of symmetry
         bool hasConductivity = false; // in its cells
         bool isSlice = false;         // a single layer of cells, through the ends of which nothing flows
+        std::vector<int> walls{};     // face sets that the results call so, or joints
         bool operator==(const Domain&) const = default;
     };
     struct Cell {

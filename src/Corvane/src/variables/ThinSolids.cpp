@@ -2,162 +2,153 @@
 
 #include "Corvane/src/variables/MadeHeat.h"
 
-#include <algorithm>
 #include <climits>
 #include <cmath>
+#include <limits>
 
 namespace yol {
-
-// What the faces on the side of a joint tell together.
-class ThinSolids::Evidence {
-  public:
-    struct Flow {                   // by area, if the thin solid makes no heat
-        double direct, own, beyond; // the latter outwards on the other side
-        double resistance, resistanceBeyond;
-        double perHeat, perHeatBeyond; // flow by the heat that a volume makes
-        bool isBeyondKnown;
-        double ofLayers; // what the solid beyond contradicts the next layer of a single cell by, if there are any
-    };
-    void add(double direct, double own) { own_.add(direct - own, own, direct); }
-    void add(const Flow& flow) {
-        const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond, off = own * flow.resistance,
-                     offBeyond = beyond * flow.resistanceBeyond, made = own / flow.perHeat,
-                     madeBeyond = beyond / flow.perHeatBeyond;
-        ++count_;
-        isBeyondKnown_ = isBeyondKnown_ && flow.isBeyondKnown;
-        direct_ += flow.direct * flow.direct;
-        both_ -= flow.direct * flow.beyond;
-        balanced_ += flow.beyond * flow.beyond;
-        add(flow.direct, flow.own);
-        beyond_.add(beyond, flow.beyond, flow.direct);
-        gain_.add(own + beyond, flow.own, flow.beyond);
-        layers_.add(flow.ofLayers, flow.beyond, flow.beyond);
-        apart_ += (off - offBeyond) * (off - offBeyond);
-        off_ += off * off + offBeyond * offBeyond;
-        unlike_ += std::abs(made - madeBeyond);
-        made_ += std::abs(made) + std::abs(madeBeyond);
-    }
-    Judgement judge() const {
-        const bool isRight = own_.isLittle(), isRightBeyond = beyond_.isLittle();
-        if (count_ == 0) // solids don't take heat
-            return own_.isTaken() ? Judgement{4, 0} : Judgement{3, 1};
-        if (isRight && isRightBeyond)
-            return {0, 1};
-        if (gain_.isLittle()) // a coat, and none of them makes heat
-            return {0, 0};
-        if (isBeyondKnown_) {
-            if (isOneTemperature())
-                return {1, 0};
-            if (isRight || isRightBeyond || isTight())
-                return {1, 1};
-            // A layer of a single cell between may make heat, or lose some at its rim, but hardly most of it.
-            const bool isByLayer = layers_.isLittle() && !beyond_.isTaken(0.5);
-            return {2, isByLayer || both_ >= direct_ ? 1 : JointCoats::passedOn};
-        }
-        if (isRight)
-            return {3, 1};
-        if (own_.isTaken())
-            return {4, 0};
-        if (beyond_.isTaken())
-            return {6, 1};
-        return {5, isOneTemperature() && unlike_ > alike * made_ ? 0.f : 1.f};
-    }
-
-  private:
-    static constexpr double little = 0.02, alike = 0.05, close = 0.1;
-    struct Difference { // of two flows: the heat that they would need
-        double sum = 0, size = 0, all = 0;
-        void add(double difference, double one, double other) {
-            sum += difference;
-            size += std::abs(difference);
-            all += std::max(std::abs(one), std::abs(other));
-        }
-        bool isLittle() const { return size <= little * all; }
-        bool isTaken(double part = little) const { return sum < -part * all; }
-    };
-
-    // Then a balance is off by as much in one place as in the others.
-    bool isTight() const {
-        const double part = both_ / direct_, scatter = std::sqrt(std::max(balanced_ / direct_ - part * part, 0.));
-        return std::abs(1 - part) <= scatter;
-    }
-    // The joint makes heat, or a solid conducts otherwise than its conductivity tells.
-    bool isOneTemperature() const { return apart_ < close * close * off_; }
-
-    int count_ = 0;
-    bool isBeyondKnown_ = true;
-    Difference own_, beyond_, gain_, layers_;
-    double direct_ = 0, both_ = 0, balanced_ = 0; // squares and products
-    double apart_ = 0, off_ = 0;                  // squares of temperatures
-    double unlike_ = 0, made_ = 0;                // by volume
-};
 
 ThinSolids::ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances)
     : inside_(inside), sides_(inside.sides), direct_(direct), made_(balances.made), flows_(balances.flows) {
     for (;;) {
-        std::map<Side, Judgement> judgements;
-        int least = INT_MAX;
-        for (const auto& [side, evidence] : findEvidence()) {
-            judgements[side] = evidence.judge();
-            least = std::min(least, judgements[side].doubt);
-        }
-        if (judgements.empty())
+        const Answers answers = explainJoints();
+        if (answers.empty())
             return;
-        learn(judgements, least);
+        int least = INT_MAX;
+        for (const auto& [side, answer] : answers)
+            least = std::min(least, answer.causes);
+        learn(answers, least);
     }
 }
 
 bool ThinSolids::isUnknown(size_t open) const {
     return !std::isnan(direct_[open]) && std::isnan(made_[sides_.opens[open].cell]) &&
-           !parts_.contains(sideOf(sides_.opens[open]));
+           !told_.contains(sideOf(sides_.opens[open]));
 }
 
-std::map<ThinSolids::Side, ThinSolids::Evidence> ThinSolids::findEvidence() const {
-    std::map<Side, Evidence> found;
+// In edges the balance of a cell doesn't tell what flows through one of its faces, but that of a cell beyond may.
+float ThinSolids::findPart(size_t open, const JointEvidence::Answer& answer) const {
+    const uint32_t beyond = sides_.opens[open].beyond;
+    if (answer.joint == JointEvidence::Joint::Empty || beyond == SideCells::none)
+        return answer.joint == JointEvidence::Joint::Empty || !answer.isOwnTold ? 1 : 0;
+    const bool isToldBeyond = answer.isBeyondTold && sides_.opensOf(sides_.opens[beyond].cell).size() == 1;
+    if (answer.isOwnTold && !(answer.isOfEdges && isToldBeyond))
+        return 0;
+    if (answer.joint == JointEvidence::Joint::Coated)
+        return JointCoats::passedOn;
+    const auto countOpens = [&](size_t one) { return sides_.opensOf(sides_.opens[one].cell).size(); };
+    if (countOpens(open) < countOpens(beyond)) // what leaves that edge is told by this cell
+        return 1;
+    const auto [own, other] = inside_.findResistances(open);
+    return JointCoats::findPartOfHeated(float(other / own));
+}
+
+// Through its open faces, as the balances tell it.
+double ThinSolids::findOutflow(size_t cell) const {
+    double heat = 0;
+    for (const SideCells::Open& open : sides_.opensOf(cell))
+        heat += double(flows_[size_t(&open - sides_.opens.data())] * open.area.length());
+    return heat;
+}
+
+// What a cell makes besides what is known, if none of it leaves through free faces, nor through one more.
+double ThinSolids::findHeatIfClosed(size_t cell, size_t except) const {
+    double heat = -findOutflow(cell);
+    for (const SideCells::Open& open : sides_.opensOf(cell))
+        if (const auto i = size_t(&open - sides_.opens.data()); i != except && !std::isnan(direct_[i]))
+            heat += double(direct_[i] * open.area.length());
+    return heat;
+}
+
+// By volume.
+double ThinSolids::findHeatInNext(size_t open) const {
+    const SideCells::Open& own = sides_.opens[open];
+    for (const SideCells::Link& link : sides_.linksOf(own.cell))
+        if (SideCells::cosine(link.way, own.area) < -SideCells::alike && link.cell < sides_.atSides &&
+            std::isnan(made_[link.cell]))
+            return findHeatIfClosed(link.cell, SideCells::none) / double(sides_.cells[link.cell].volume);
+    return std::numeric_limits<double>::quiet_NaN();
+}
+
+JointEvidence::End ThinSolids::findEnd(size_t open, double resistance) const {
+    const SideCells::Open& own = sides_.opens[open];
+    const double area = double(own.area.length()), out = -findHeatIfClosed(own.cell, open) / area;
+    return {out, out + findHeatInNext(open) * double(sides_.cells[own.cell].volume) / area, resistance,
+            !std::isnan(made_[own.cell])};
+}
+
+std::optional<JointEvidence::Column> ThinSolids::findColumn(size_t open) const {
+    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+    const SideCells::Open& own = sides_.opens[open];
+    const auto [resistance, other] = inside_.findResistances(open);
+    constexpr double exactness = 2 * double(std::numeric_limits<float>::epsilon());
+    const JointEvidence::Column column{
+        double(own.area.length()),
+        double(direct_[open]),
+        exactness * std::abs(double(inside_.values[own.cell])),
+        findEnd(open, resistance),
+        own.beyond == SideCells::none ? JointEvidence::End{unknown, unknown, other, false} : findEnd(own.beyond, other),
+        own.beyond != SideCells::none && own.facing == SideCells::none};
+    if (std::isnan(column.own.asKnown) || (own.beyond != SideCells::none && std::isnan(column.beyond.asKnown)))
+        return std::nullopt;
+    return column;
+}
+
+// Cells with the fewest open faces tell most.
+ThinSolids::Answers ThinSolids::explainJoints() const {
+    struct Found {
+        size_t fewest = SIZE_MAX;
+        JointEvidence evidence{};
+    };
+    std::map<Side, Found> found;
     for (size_t i = 0; i < direct_.size(); ++i) {
         if (!isUnknown(i))
             continue;
         const SideCells::Open& open = sides_.opens[i];
-        Evidence& evidence = found[sideOf(open)];
-        if (sides_.opensOf(open.cell).size() > 1 || std::isnan(flows_[i]))
+        Found& ofSide = found[sideOf(open)];
+        const size_t beyond =
+                         open.beyond == SideCells::none ? 0 : sides_.opensOf(sides_.opens[open.beyond].cell).size(),
+                     count = sides_.opensOf(open.cell).size() + beyond;
+        if (count > ofSide.fewest)
             continue;
-        if (open.beyond == SideCells::none) {
-            evidence.add(double(direct_[i]), double(flows_[i]));
+        const std::optional<JointEvidence::Column> column = findColumn(i);
+        if (!column)
             continue;
-        }
-        const SideCells::Open& beyond = sides_.opens[open.beyond];
-        if (sides_.opensOf(beyond.cell).size() > 1 || std::isnan(flows_[open.beyond]))
-            continue;
-        const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
-        const TripletD normal = TripletD(open.area) / double(open.area.length());
-        const auto perHeat = [&](const SideCells::Open& one) {
-            return double(sides_.cells[one.cell].volume) / double(one.area.length());
-        };
-        evidence.add({double(direct_[i]), double(flows_[i]), double(flows_[open.beyond]),
-                      double(link.inOwn) / double(inside_.acrossOpens[i]),
-                      (1 - double(link.inOwn)) / inside_.findAcross(link.cell, normal).conductivity, perHeat(open),
-                      perHeat(beyond), !std::isnan(made_[beyond.cell]),
-                      double(open.facing == SideCells::none ? flows_[open.beyond] - direct_[open.beyond] : INFINITY)});
+        if (count < ofSide.fewest)
+            ofSide = {count};
+        ofSide.evidence.add(*column);
     }
-    return found;
+    Answers answers;
+    for (const auto& [side, ofSide] : found) {
+        answers[side] = ofSide.evidence.explain();
+        answers[side].isOfEdges = ofSide.fewest > 2;
+    }
+    return answers;
 }
 
-void ThinSolids::learn(const std::map<Side, Judgement>& judgements, int doubt) {
-    std::vector<float> made = made_;
+void ThinSolids::learn(const Answers& answers, int causes) {
+    std::vector<float> made = made_, inEdges(sides_.atSides, std::numeric_limits<float>::quiet_NaN());
     for (size_t i = 0; i < direct_.size(); ++i) {
         if (!isUnknown(i))
             continue;
         const SideCells::Open& open = sides_.opens[i];
-        const Judgement& judgement = judgements.at(sideOf(open));
-        if (judgement.doubt != doubt || sides_.opensOf(open.cell).size() > 1)
+        const JointEvidence::Answer& answer = answers.at(sideOf(open));
+        if (answer.causes != causes)
             continue;
-        const float part = findPart(open, judgement.part);
-        const float flow = part == JointCoats::passedOn ? -flows_[open.beyond] : part > 0 ? direct_[i] : flows_[i];
-        made[open.cell] = (flow - flows_[i]) * open.area.length() / sides_.cells[open.cell].volume;
+        const float part = findPart(i, answer),
+                    flow = part == 0  ? flows_[i]
+                           : part > 0 ? direct_[i]
+                                      : JointCoats::findFlow(direct_[i], flows_[open.beyond], part);
+        const float area = open.area.length(), volume = sides_.cells[open.cell].volume;
+        if (sides_.opensOf(open.cell).size() == 1)
+            made[open.cell] = (flow - flows_[i]) * area / volume;
+        else if (part != 0)
+            inEdges[open.cell] = (flow * area + float(findHeatIfClosed(open.cell, i))) / volume;
     }
-    for (const auto& [side, judgement] : judgements)
-        if (judgement.doubt == doubt)
-            parts_[side] = judgement.part;
+    for (const auto& [side, answer] : answers)
+        if (answer.causes == causes)
+            told_[side] = answer;
+    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
     for (size_t i = 0; i < flows_.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; std::isnan(made_[open.cell]) && !std::isnan(made[open.cell]))
@@ -167,10 +158,26 @@ void ThinSolids::learn(const std::map<Side, Judgement>& judgements, int doubt) {
 }
 
 void ThinSolids::writeTo(std::vector<float>& parts) const {
-    for (size_t i = 0; i < parts.size(); ++i)
-        if (!std::isnan(direct_[i]))
-            if (const auto part = parts_.find(sideOf(sides_.opens[i])); part != parts_.end())
-                parts[i] = findPart(sides_.opens[i], part->second);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (std::isnan(direct_[i]))
+            continue;
+        const SideCells::Open& open = sides_.opens[i];
+        if (const auto answer = told_.find(sideOf(open)); answer != told_.end())
+            parts[i] = findPart(i, answer->second);
+        else if (open.facing != SideCells::none)
+            if (const auto other = told_.find(sideOf(sides_.opens[open.facing]));
+                other != told_.end() && other->second.joint == JointEvidence::Joint::Heated &&
+                other->second.isBeyondTold && !(other->second.isOfEdges && sides_.opensOf(open.cell).size() > 1))
+                parts[i] = 0; // it makes heat, so this side goes by its own balances, too
+    }
+}
+
+std::set<uint32_t> ThinSolids::findDoubtful() const {
+    std::set<uint32_t> meshes;
+    for (const auto& [side, answer] : told_)
+        if (answer.isDoubtful)
+            meshes.insert(side.second);
+    return meshes;
 }
 
 } // namespace yol

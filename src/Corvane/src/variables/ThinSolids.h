@@ -1,14 +1,16 @@
 #pragma once
 
 #include "Corvane/src/variables/JointCoats.h"
+#include "Corvane/src/variables/JointEvidence.h"
 
 #include <map>
+#include <optional>
+#include <set>
 
 namespace yol {
 
 // Solids of one or two cells between their sides. These don't tell what heat they make, but what passes their joints
-// does. Each joint is judged by what explains the temperatures with the least: that nothing lies in it and the solids
-// make heat, that it holds heat up, or that it makes heat itself. What a solid makes then follows, and tells of the
+// does. The joints that need the fewest causes are believed first: what a solid makes then follows, and tells of the
 // next ones.
 class ThinSolids {
   public:
@@ -18,29 +20,29 @@ class ThinSolids {
     const std::vector<float>& getFlows() const { return flows_; }
     // Those on their side of joints.
     void writeTo(std::vector<float>& parts) const;
+    // The meshes of those whose temperatures other flows through a joint explain as well.
+    std::set<uint32_t> findDoubtful() const;
 
   private:
     using Side = std::pair<uint32_t, uint32_t>; // the joint, and the mesh
-    class Evidence;
-    struct Judgement {
-        int doubt; // those with the least are believed first
-        float part;
-    };
+    using Answers = std::map<Side, JointEvidence::Answer>;
 
     Side sideOf(const SideCells::Open& open) const { return {open.joint, sides_.cells[open.cell].mesh}; }
     bool isUnknown(size_t open) const;
-    // Where nothing lies beyond that tells what flows, the temperatures do.
-    static float findPart(const SideCells::Open& open, float ofSide) {
-        return ofSide == JointCoats::passedOn && open.beyond == SideCells::none ? 1 : ofSide;
-    }
-    std::map<Side, Evidence> findEvidence() const;
-    void learn(const std::map<Side, Judgement>& judgements, int doubt);
+    float findPart(size_t open, const JointEvidence::Answer& answer) const;
+    double findOutflow(size_t cell) const;
+    double findHeatIfClosed(size_t cell, size_t except) const;
+    double findHeatInNext(size_t open) const;
+    JointEvidence::End findEnd(size_t open, double resistance) const;
+    std::optional<JointEvidence::Column> findColumn(size_t open) const;
+    Answers explainJoints() const;
+    void learn(const Answers& answers, int causes);
 
     const CellFlows& inside_;
     const SideCells& sides_;
     const std::vector<float>& direct_;
     std::vector<float> made_, flows_;
-    std::map<Side, float> parts_;
+    Answers told_;
 };
 
 } // namespace yol

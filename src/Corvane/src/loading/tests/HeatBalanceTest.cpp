@@ -24,6 +24,7 @@ struct Body {
     bool isFluid = false;
     double accuracy = 0.01;
     double density = 0; // of metal that moves along
+    bool isConductivityKnown = true;
 
     static constexpr double heat = 1, film = 0.03, outside = 300; // W/m^2, W/m^2/K, K
 
@@ -93,8 +94,9 @@ struct Body {
         });
         const int count = int(temperatures.size()), hot = count + int(heated.size()) / 4,
                   last = hot + int(cooled.size()) / 4;
-        Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
-                        array("ThermalConductivity", Reals(temperatures.size(), 1))};
+        Nodes fields = {location("CellCenter"), array("Temperature", temperatures)};
+        if (isConductivityKnown)
+            fields.push_back(array("ThermalConductivity", Reals(temperatures.size(), 1)));
         for (const char axis : std::string_view(isFluid || density > 0 ? "XYZ" : ""))
             fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), isFluid ? 1e-9 : 1)));
         if (density > 0)
@@ -135,6 +137,8 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
          [](const Cell& cell, int side) { return side < 4 && std::abs(cell[0] - 4) < 3 && std::abs(cell[1] - 4) < 3; }},
         {"thin plate", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle},
         {"thin plate that moves along", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 7800},
+        {"pin of two cells", {2, 2, 12}, [](const Cell&) { return true; }, below, false, 0.02, 0, false},
+        {"thin plate of two cells", {12, 9, 2}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 0, false},
         {"water around a block",
          {12, 4, 12},
          [](const Cell& cell) { return cell[0] > 5 || cell[2] > 5; },
@@ -286,6 +290,32 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
         for (const auto& [place, heat] : heats)
             EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
+    }
+}
+
+// Nodes inside its base tell that it does so, but none of those on a fin that is a single element thick lies inside.
+TEST_F(HeatBalances, NameAHeatSinkWithAThinFinThatWarmsUp) {
+    constexpr int wide = 5, high = 10, thick = 4, row = wide + 1, layer = row * row;
+    Longs cells;
+    for (int z = 0; z < high; ++z)
+        for (int square = 0; square < wide * wide; ++square)
+            for (const int corner : {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row})
+                if (z < thick || square % wide == 2)
+                    cells.push_back(1 + square % wide + square / wide * row + z * layer + corner);
+    const int count = int(cells.size()) / 8;
+    for (const bool isWarming : {false, true}) {
+        Reals temperatures;
+        for (int node = 0; node < layer * (high + 1); ++node) {
+            const double x = node % row, y = node / row % row, z = node / layer;
+            temperatures.push_back(300 + z + (isWarming ? x * x + y * y + z * z : 0));
+        }
+        open({base("Base", 3,
+                   {with(zone("Sink", {int64_t(temperatures.size()), count, 0}, lattice(row, row, high + 1)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                          solution("Values", {location("Vertex"), array("Temperature", temperatures)})})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("maxVal", "Sink", "Slope Z");
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isWarming) << allWarnings();
     }
 }
 
@@ -500,7 +530,7 @@ TEST_F(HeatBalances, NameThinBlocksOfOneMetalOfWhichAnyMayMakeTheHeat) {
             parts.push_back(pile.makeZone(i, true, "Metal"));
         open({base("Base", 3, parts)});
         const double heat = -findHeatInto("Middle to Lowest");
-        EXPECT_EQ(allWarnings().find("nothing tells how much heat") != std::string::npos, heated == 1);
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, heated == 1);
         if (heated == 2) {
             EXPECT_NEAR(heat / pile.findMade(), 1, 0.005);
         }
@@ -1348,22 +1378,25 @@ struct Pile {
         double conductivity;
         double made = 0; // W/m^3
         double coat = 0; // below it, in m^2 K/W
+        double rub = 0;  // W/m^2, made below it
     };
-    static constexpr int wide = 3;
     std::vector<Solid> solids;
     bool areSplit = false;
     double above = 0; // W/m^2, that leave through the highest side
     bool isOneBody = false;
+    int wide = 3;
+    const char* told = nullptr; // what a message says
 
     // Of a row of cells, from below.
     Reals findTemperatures() const {
         double passing = -above; // W/m^2
         for (const Solid& solid : solids)
-            passing += solid.made * solid.cells;
+            passing += solid.made * solid.cells + solid.rub;
         Reals temperatures;
         double temperature = 300; // at the lower side of the next cell, as that below it tells it
-        for (const auto& [cells, conductivity, made, coat] : solids) {
+        for (const auto& [cells, conductivity, made, coat, rub] : solids) {
             temperature += passing * coat;
+            passing -= rub;
             for (int i = 0; i < cells; ++i) {
                 temperatures.push_back(temperature + passing * 0.5 / conductivity);
                 passing -= made;
@@ -1422,26 +1455,98 @@ struct Pile {
     }
 };
 
+// A plate of two cells that takes in 3 W/m^2 on one side: 1 W/m^2 leaves on the other, and the rest warms it up.
+TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
+    constexpr double capacity = 2e6, step = 1e6, rise = 0.5; // J/m^3/K, s, K in each step
+    const struct {
+        const char* name;
+        bool isWarming, isCapacityKnown;
+        double in, out;
+        bool isNamed;
+    } cases[] = {{"with its heat capacity", true, true, 3, 1, false},
+                 {"steady", false, false, 2, 2, false},
+                 {"without it", true, false, 2, 2, true}};
+    for (const auto& [name, isWarming, isCapacityKnown, in, out, isNamed] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("In", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Out", "Vertex", {3, 1, 1, 3, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals temperatures;
+            for (int cell = 0; cell < 18; ++cell)
+                temperatures.push_back(302 - 2 * (cell % 2) + (isWarming ? rise * i : 0));
+            Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
+                            array("ThermalConductivity", Reals(18, 1))};
+            if (isCapacityKnown) {
+                fields.push_back(array("Density", Reals(18, 4000)));
+                fields.push_back(array("SpecificHeatPressure", Reals(18, capacity / 4000)));
+            }
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {3, 4, 4, 2, 3, 3, 0, 0, 0}, lattice(3, 4, 4)), parts)})});
+        EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
+        EXPECT_NEAR(findHeatInto("Out") / 9, -out, 0.01);
+        EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
+// Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
+// cells, which by themselves would pass on 2 W/m^2.
+TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
+    const Reals inCells = {321, 318, 315, 312, 309, 307, 306, 305, 304, 303};
+    Nodes zones = BlockGrid{.blocks = {5, 1, 1},
+                            .cells = {2, 3, 3},
+                            .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (size_t i = 0; i < zones.size(); ++i)
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(18, 1)));
+                for (const char axis : std::string_view(i == 2 ? "" : "XYZ"))
+                    part.children.push_back(array(std::string("Velocity") + axis, Reals(18, axis == 'Y' ? 1 : 0)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [joint, slope] : {std::pair("Block 2 to Block 3", -3.),
+                                       {"Block 3 to Block 2", -3.},
+                                       {"Block 3 to Block 4", -1.},
+                                       {"Block 4 to Block 3", -1.}})
+        EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), slope, 0.02) << joint;
+}
+
 // Solids of one or two cells don't tell what heat they make, but the temperatures on both sides of their joints do.
 TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     const struct {
         const char* name;
         Pile pile;
-    } cases[] = {{"a chip on solder", {{{6, 4}, {1, 0.5}, {2, 1.2, 1}}}},
-                 {"a chip on glue", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}}},
-                 {"the same in prisms", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}, true}},
-                 {"a thin plate", {{{2, 4}, {1, 0.02}, {2, 1.2, 1}}}},
-                 {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
-                 {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
-                 {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
-                 {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
-                 {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
-                 {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
-                 {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
-                 {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
-                 {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
-                 {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
-                 {"a body heated all over", {{{1, 4, 1}, {4, 4, 1}, {3, 4, 1}}, false, 0, true}}};
+    } cases[] = {
+        {"a chip on solder", {{{6, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+        {"a chip on glue", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+        {"the same in prisms", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}, true}},
+        {"a thin plate", {{{2, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+        {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+        {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
+        {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
+        {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
+        {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
+        {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
+        {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
+        {"a chip that warms up its lid", {{{6, 4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+        {"a chip that warms up all around it", {{{2, 1.2, -0.4}, {2, 1.2, 1}, {2, 4, -0.6}}}},
+        {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
+        {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
+        {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
+        {"a body heated all over", {{{1, 4, 1}, {4, 4, 1}, {3, 4, 1}}, false, 0, true}},
+        {"a block of a single cell beside a heated one", {{{1, 4}, {4, 4, 1}}, false, 0, true, 3, "single cell"}},
+        {"a chip two cells wide", {{{6, 4}, {4, 1.2, 1}}, false, 0, false, 2}},
+        {"a chip on grease, two cells wide", {{{6, 4}, {4, 1.2, 1, 3}}, false, 0, false, 2}},
+        {"friction below a chip", {{{6, 4}, {2, 1.2, 1, 0, 5}}}},
+        {"friction on a heater", {{{2, 4, 1}, {6, 1.2, 0, 0, 2}}}},
+        {"friction between thin solids", {{{2, 4, 1}, {2, 1.2, 0, 0, 2}}}},
+        {"friction between a thin plate and a pad", {{{2, 4}, {1, 0.5, 0, 0, 3}, {5, 1.2}}, false, -1}}};
     for (const auto& [name, pile] : cases) {
         SCOPED_TRACE(name);
         open({base("Base", 3, pile.makeZones())});
@@ -1458,9 +1563,41 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
             expectFlow(isTop ? "Above" : own + " to Solid " + std::to_string(i + 1), solid, passing);
             passing += solid.made * solid.cells;
             expectFlow(i == 0 ? "Below" : own + " to Solid " + std::to_string(i - 1), solid, passing);
+            passing += solid.rub;
         }
-        EXPECT_EQ(allWarnings().find("far off"), std::string::npos) << allWarnings();
+        EXPECT_NE(allWarnings().find(pile.told ? pile.told : ""), std::string::npos) << allWarnings();
+        EXPECT_EQ(allWarnings().find("far off") == std::string::npos, !pile.told) << allWarnings();
     }
+}
+
+// Two cells that are cooled below tell neither what they make nor whether it is grease or friction that lies above
+// them.
+TEST_F(HeatBalances, NameAHeaterBelowAJointThatMayMakeHeat) {
+    open({base("Base", 3, Pile{{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}.makeZones())});
+    findHeatInto("Solid 0 to Solid 1");
+    EXPECT_NE(allWarnings().find("joints of 'Solid 0'"), std::string::npos) << allWarnings();
+}
+
+// A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
+TEST_F(HeatBalances, TellWhatALiquidTakesFromAThinHeater) {
+    constexpr double heat = 100, ofMetal = 10, ofLiquid = 0.5;
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {2, 4, 4}, .pressure = [](double x, double, double) {
+                             return x < 2 ? 900 - heat / ofLiquid * (2 - x)
+                                          : 900 + heat / 4 / ofMetal * (x < 3 ? 2 : 4); // as finite volumes have it
+                         }};
+    Nodes zones = grid.makeZones();
+    for (const size_t side : {0u, 1u})
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(32, side == 0 ? ofLiquid : ofMetal)));
+                if (side == 0)
+                    part.children.push_back(array("Pressure", Reals(32, 5)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * ofLiquid, heat, 0.5);
+    EXPECT_NE(allWarnings().find("how much heat it makes"), std::string::npos) << allWarnings();
 }
 
 TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
