@@ -224,10 +224,55 @@ GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
     return isForOthers ? formula : nullptr;
 }
 
+static bool lacks(const TROVDIImp& results, const std::string& name) {
+    return !results.getVariableInfoMap().contains(name);
+}
+
+// The variables that the values of another one are made of. A frozen copy has its own.
+static std::set<std::string> findSources(const GenericZAQObject& variable) {
+    const std::string recipe = variable.getValue("Recipe");
+    if (recipe == "Vector Component")
+        return {variable.getValue("Variable")};
+    if (recipe == "Gradient")
+        return {variable.getValue("Variable to Gradient")};
+    Names expressions;
+    for (const char* parameter : {"Expression", "X Expression", "Y Expression", "Z Expression"})
+        if (recipe == "Expression" && variable.hasParam(parameter))
+            expressions.push_back(variable.getValue(parameter));
+    return ExpressionEvaluator::getVariablesUsed(expressions, false, variable.getName());
+}
+
+// One formula may tell the density from the temperature for some results, and another one the temperature from the
+// density for others. Results with neither have no values of them, and whoever follows formulas comes to an end.
+static bool leadsToItself(const std::string& name, const TROVDIImp& results) {
+    static thread_local bool isAsked = false; // what a name in a formula means depends on its units, and so on this
+    if (isAsked)
+        return false;
+    const struct Asking {
+        Asking() { isAsked = true; }
+        ~Asking() { isAsked = false; }
+    } asking;
+    DataStorage& store = *DataStorage::instance();
+    Names open{name};
+    std::set<std::string> seen;
+    while (!open.empty()) {
+        const std::string next = std::move(open.back());
+        open.pop_back();
+        const GenericZAQObject* const formula = lacks(results, next) ? store.getFormulaForOthers(next) : nullptr;
+        const GenericZAQObject* const maker = formula ? formula : store.getVariableObject(next);
+        for (const std::string& source : maker ? findSources(*maker) : std::set<std::string>())
+            if (source == name)
+                return true;
+            else if (seen.insert(source).second)
+                open.push_back(source);
+    }
+    return false;
+}
+
 GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, const std::string& name) {
     GenericZAQObject* const formula = domain.empty() ? nullptr : getFormulaForOthers(name);
     const TROVDIImp* const results = formula ? OpenCases::getDI(domain, "") : nullptr;
-    return results && !results->getVariableInfoMap().contains(name) ? formula : getVariableObject(name);
+    return results && lacks(*results, name) && !leadsToItself(name, *results) ? formula : getVariableObject(name);
 }
 
 // Under which a copy has what a boundary had itself.

@@ -501,6 +501,23 @@ TEST_F(VariableObjects, OfTheUserCountWhereResultsLackThem) {
     }
 }
 
+// Each formula is right for results with the other variable. The duct has neither.
+TEST_F(VariableObjects, OfTheUserMayLeadToEachOther) {
+    const auto define = [](const std::string& temperature) {
+        return "USER SCALAR VARIABLE: Temperature\n  Expression = " + temperature + "\nEND\n";
+    };
+    load("duct.res", resultswriter::writeDuct);
+    load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+    run(define("Water.Density / 2 [kg m^-3 K^-1]") +
+        "USER SCALAR VARIABLE: Water.Density\n  Expression = Temperature * 2 [kg m^-3 K^-1]\nEND\n");
+    for (const char* name : {"Temperature", "Water.Density"})
+        for (const char* function : {"areaAve", "massFlowAve"})
+            EXPECT_EQ(evaluate(std::string(function) + "(" + name + ")@CASE:duct.Inlet"), UNDEFINED) << name;
+    EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
+    run(define("7 [K]"));
+    EXPECT_EQ(evaluate("areaAve(Water.Density)@CASE:duct.Inlet"), 14);
+}
+
 // What can't count beside them has no values, and comes back when they go. So it is with results of another file.
 TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
     const struct {
