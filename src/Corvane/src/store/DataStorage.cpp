@@ -219,13 +219,14 @@ GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
         asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
     const GenericZAQObject* const ofResults = formula ? getVariableObject(name) : nullptr;
     const bool isForOthers = ofResults && ofResults != formula && formula->getValue("Recipe") == "Expression" &&
-                             ofResults->getType() == "SCALAR VARIABLE" &&
-                             ofResults->getValue("Recipe") != "Vector Component" && areUnitsAlike(*formula, *ofResults);
+                             ofResults->getType() == "SCALAR VARIABLE" && areUnitsAlike(*formula, *ofResults);
     return isForOthers ? formula : nullptr;
 }
 
 static bool lacks(const TROVDIImp& results, const std::string& name) {
-    return !results.getVariableInfoMap().contains(name);
+    const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+    return !results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : name);
 }
 
 // The variables that the values of another one are made of. A frozen copy has its own.

@@ -245,8 +245,7 @@ bool VariableZAQObject::isHidden() const {
 // Like the variable that is meant.
 bool VariableZAQObject::isFormulaOfScalar() const {
     const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
-    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression" &&
-           meant.getValue("Recipe") != "Vector Component";
+    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression";
 }
 
 // While results have another one. It stays for later, unless it is a formula that other results may need.

@@ -518,6 +518,20 @@ TEST_F(VariableObjects, OfTheUserMayLeadToEachOther) {
     EXPECT_EQ(evaluate("areaAve(Water.Density)@CASE:duct.Inlet"), 14);
 }
 
+TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
+    const std::string own = "areaAve(Velocity u)@CASE:exchanger.Inlet";
+    load("exchanger.res", resultswriter::writeExchanger);
+    run("USER SCALAR VARIABLE: Velocity u\n  Expression = 7 [m s^-1]\nEND\n");
+    EXPECT_EQ(evaluate(own), 7);
+    warnings.clear();
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(evaluate(own), 7);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:duct.Inlet"), 2, 1e-5);
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(evaluate(own), 7);
+}
+
 // What can't count beside them has no values, and comes back when they go. So it is with results of another file.
 TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
     const struct {
