@@ -96,11 +96,21 @@ bool PointsOfGeometry::isMadeOf(const std::string& variable, const std::string& 
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     if (!info)
         return false;
-    const std::set<std::string> used =
-        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable, domain), false, variable);
-    return std::ranges::any_of(used, [&](const std::string& name) {
-        return name != variable && (isWanted(name) || isMadeOf(name, domain, isWanted));
-    });
+    std::vector<std::string> open{variable};
+    std::set<std::string> seen{variable}; // formulas may be made of each other
+    while (!open.empty()) {
+        const std::string next = std::move(open.back());
+        open.pop_back();
+        for (const std::string& name :
+             ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(next, domain), false, next)) {
+            if (!seen.insert(name).second)
+                continue;
+            if (isWanted(name))
+                return true;
+            open.push_back(name);
+        }
+    }
+    return false;
 }
 
 // A domain may know a variable and have no part in it, as a solid in the velocity.

@@ -219,13 +219,14 @@ GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
         asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
     const GenericZAQObject* const ofResults = formula ? getVariableObject(name) : nullptr;
     const bool isForOthers = ofResults && ofResults != formula && formula->getValue("Recipe") == "Expression" &&
-                             ofResults->getType() == "SCALAR VARIABLE" &&
-                             ofResults->getValue("Recipe") != "Vector Component" && areUnitsAlike(*formula, *ofResults);
+                             ofResults->getType() == "SCALAR VARIABLE" && areUnitsAlike(*formula, *ofResults);
     return isForOthers ? formula : nullptr;
 }
 
 static bool lacks(const TROVDIImp& results, const std::string& name) {
-    return !results.getVariableInfoMap().contains(name);
+    const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+    return !results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : name);
 }
 
 // The variables that the values of another one are made of. A frozen copy has its own.
@@ -245,6 +246,13 @@ static std::set<std::string> findSources(const GenericZAQObject& variable) {
 // One formula may tell the density from the temperature for some results, and another one the temperature from the
 // density for others. Results with neither have no values of them, and whoever follows formulas comes to an end.
 static bool leadsToItself(const std::string& name, const TROVDIImp& results) {
+    static thread_local bool isAsked = false; // what a name in a formula means depends on its units, and so on this
+    if (isAsked)
+        return false;
+    const struct Asking {
+        Asking() { isAsked = true; }
+        ~Asking() { isAsked = false; }
+    } asking;
     DataStorage& store = *DataStorage::instance();
     Names open{name};
     std::set<std::string> seen;
@@ -415,8 +423,7 @@ std::vector<std::string> DataStorage::getFluids() {
 bool DataStorage::isFluid(const std::string& name) {
     const std::vector<std::string> fluids = getFluids(), particles = getPhases(4, "");
     return std::find(fluids.begin(), fluids.end(), name) != fluids.end() ||
-           std::find(particles.begin(), particles.end(), name) != particles.end() ||
-           hasVariableObject(name + ".Mass Flow"); // told by the names of variables alone
+           std::find(particles.begin(), particles.end(), name) != particles.end();
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {

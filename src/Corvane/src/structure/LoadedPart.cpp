@@ -5,7 +5,7 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataHandling/WeightedSum.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -24,12 +24,7 @@ bool isMadeHere(const std::string& variable, const std::string& domain, bool isE
 
 // Itself or, as a formula, something that it takes.
 bool takes(const std::string& variable, const std::string& domain, bool (*isWanted)(const std::string& name)) {
-    const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(variable, domain);
-    if (texts.empty())
-        return isWanted(variable);
-    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return std::ranges::any_of(
-        used, [&](const std::string& name) { return name != variable && takes(name, domain, isWanted); });
+    return std::ranges::any_of(findVariableSources({variable}, domain), isWanted);
 }
 
 bool isFromBoundary(const std::string& variable, const std::string& domain) {

@@ -158,14 +158,21 @@ VariableZAQObject* VariableUtilities::findOfUser(const std::string& name) {
     return nullptr;
 }
 
+// Perhaps as a component, whose object may not be described yet.
+static bool isInFile(const std::string& name, const TROVDIImp& results) {
+    const auto& infos = results.getVariableInfoMap();
+    return infos.contains(name) || std::ranges::any_of(infos, [&](const auto& entry) {
+               const auto isMeant = [&](const auto& component) { return component.second == name; };
+               return entry.second.type != 1 &&
+                      std::ranges::any_of(VariableUtilities::getVectorComponentNames(entry.first), isMeant);
+           });
+}
+
 Names VariableUtilities::findCasesWith(const std::string& name, bool isThere) {
-    const VariableZAQObject* const known = findVariableObject(name);
-    const bool isComponent = known && known->getValue("Recipe") == "Vector Component";
-    const std::string inFile = isComponent ? known->getValue("Variable") : name;
     Names cases;
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* const results = OpenCases::getDI("", object->getName());
-            results && results->getVariableInfoMap().contains(inFile) == isThere)
+            results && isInFile(name, *results) == isThere)
             cases.push_back(object->getName());
     return cases;
 }

@@ -77,11 +77,13 @@ std::set<std::string> getSources(const VariableZAQObject& variable) {
 }
 
 // Each surface and line has values of its own, of which its domain knows nothing. Flows may be in the domains too.
-bool isOfPlaces(const std::string& name, bool withFlows) {
+bool isOfPlaces(const std::string& name, bool withFlows, std::set<std::string> onTheWay = {}) {
     const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (isOfSurfaces(name) || (withFlows && VariableUtilities::hasFaceValues(name)))
         return true;
-    const auto isAny = [&](const std::string& source) { return isOfPlaces(source, withFlows); };
+    if (!onTheWay.insert(name).second)
+        return false; // formulas may be made of each other
+    const auto isAny = [&](const std::string& source) { return isOfPlaces(source, withFlows, onTheWay); };
     if (variable && variable->getValue("Recipe") == "Vector Component")
         return isAny(variable->getValue("Variable"));
     return variable && std::ranges::any_of(getSources(*variable), isAny);
@@ -243,8 +245,7 @@ bool VariableZAQObject::isHidden() const {
 // Like the variable that is meant.
 bool VariableZAQObject::isFormulaOfScalar() const {
     const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
-    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression" &&
-           meant.getValue("Recipe") != "Vector Component";
+    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression";
 }
 
 // While results have another one. It stays for later, unless it is a formula that other results may need.

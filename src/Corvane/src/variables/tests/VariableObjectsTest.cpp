@@ -501,6 +501,37 @@ TEST_F(VariableObjects, OfTheUserCountWhereResultsLackThem) {
     }
 }
 
+// Each formula is right for results with the other variable. The duct has neither.
+TEST_F(VariableObjects, OfTheUserMayLeadToEachOther) {
+    const auto define = [](const std::string& temperature) {
+        return "USER SCALAR VARIABLE: Temperature\n  Expression = " + temperature + "\nEND\n";
+    };
+    load("duct.res", resultswriter::writeDuct);
+    load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+    run(define("Water.Density / 2 [kg m^-3 K^-1]") +
+        "USER SCALAR VARIABLE: Water.Density\n  Expression = Temperature * 2 [kg m^-3 K^-1]\nEND\n");
+    for (const char* name : {"Temperature", "Water.Density"})
+        for (const char* function : {"areaAve", "massFlowAve"})
+            EXPECT_EQ(evaluate(std::string(function) + "(" + name + ")@CASE:duct.Inlet"), UNDEFINED) << name;
+    EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
+    run(define("7 [K]"));
+    EXPECT_EQ(evaluate("areaAve(Water.Density)@CASE:duct.Inlet"), 14);
+}
+
+TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
+    const std::string own = "areaAve(Velocity u)@CASE:exchanger.Inlet";
+    load("exchanger.res", resultswriter::writeExchanger);
+    run("USER SCALAR VARIABLE: Velocity u\n  Expression = 7 [m s^-1]\nEND\n");
+    EXPECT_EQ(evaluate(own), 7);
+    warnings.clear();
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(evaluate(own), 7);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:duct.Inlet"), 2, 1e-5);
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(evaluate(own), 7);
+}
+
 // What can't count beside them has no values, and comes back when they go. So it is with results of another file.
 TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
     const struct {
