@@ -150,7 +150,7 @@ class LevelLines {
         leaveOutCoveredSides();
         for (const auto& [ends, side] : sides_)
             if (side.faces > 0)
-                addLine(ends.first, ends.second, side.level, side.normal);
+                addLine(side.from, side.to, side.level, side.normal);
     }
 
     const std::vector<int>& getLevels() const { return levelOfLine_; }
@@ -162,11 +162,13 @@ class LevelLines {
   private:
     struct Corner {
         float above;
-        int vertex; // of the line, where it lies on the level
-        bool operator==(const Corner& o) const { return above == 0 && o.above == 0 && vertex == o.vertex; }
+        int meeting = -1;            // on the level: equal for those that meet there
+        LevelCutter::Place own = {}; // each side of a sharp edge has its own
+        bool operator==(const Corner& o) const { return above == 0 && o.above == 0 && meeting == o.meeting; }
     };
     struct Side {
-        int faces = 0; // that leave the level here
+        int faces = 0;                         // that leave the level here
+        LevelCutter::Place from = {}, to = {}; // of the first
         int level = 0;
         Triplet normal = {}; // of the first
     };
@@ -196,51 +198,56 @@ class LevelLines {
         corners_.clear();
         for (const LevelCutter::Place& place : places) {
             const float above = place.value - levels_[static_cast<size_t>(level)];
-            corners_.push_back({above, above == 0 ? getVertex(place) : -1});
+            corners_.push_back(above == 0 ? findCorner(place) : Corner{above});
         }
         corners_.erase(std::unique(corners_.begin(), corners_.end()), corners_.end());
-        int from = -1, to = -1;
+        const Corner *from = nullptr, *to = nullptr;
         bool isBelow = false;
         for (size_t i = 0; i < corners_.size(); ++i) {
             const Corner &corner = corners_[i], &next = corners_[i + 1 < corners_.size() ? i + 1 : 0];
             isBelow |= corner.above < 0;
             if (corner.above == 0 && next.above == 0)
-                addSide(corner.vertex, next.vertex, level);
+                addSide(corner, next, level);
             else if (corner.above == 0 && next.above > 0)
-                from = corner.vertex;
+                from = &corner;
             else if (corner.above > 0 && next.above == 0)
-                to = next.vertex;
+                to = &next;
         }
-        if (isBelow && from != to)
-            addLine(from, to, level, normal_);
+        if (isBelow && from && to && from->meeting != to->meeting)
+            addLine(from->own, to->own, level, normal_);
     }
 
     // Where regions of one surface meet, each has vertices of its own, and so have the two sides of a thin wall: those
-    // don't meet.
-    int getVertex(const LevelCutter::Place& place) {
+    // don't meet. Those of a sharp edge do, but keep their own values.
+    Corner findCorner(const LevelCutter::Place& place) {
+        constexpr float sharp = 0.7f; // the cosine between the sides
         if (place.from != place.to)
-            return cutter_.add(place);
+            return {0, surface_.getNumVertices() + cutter_.add(place), place};
         const size_t number = points_.number(surface_.getVertices()[static_cast<size_t>(place.from)]);
         if (number == vertices_.size())
             vertices_.emplace_back();
         std::vector<int>& known = vertices_[number];
-        const auto same = std::ranges::find_if(
-            known, [&](int vertex) { return vertex == place.from || isOnSameSide(vertex, place.from); });
-        const int vertex = same == known.end() ? known.emplace_back(place.from) : *same;
-        const int added = cutter_.add({vertex, vertex, 0, 0, 0});
-        places_.try_emplace(added, surface_.getVertices()[static_cast<size_t>(vertex)]);
-        return added;
-    }
-    bool isOnSameSide(int vertex, int other) const {
         const TripletYOLVector& normals = surface_.getVertexNormals();
-        return areOnSameSide(normals[static_cast<size_t>(vertex)], normals[static_cast<size_t>(other)]);
+        const Triplet& normal = normals[static_cast<size_t>(place.from)];
+        const auto find = [&](auto isSame) {
+            const auto same = std::ranges::find_if(known, [&](int vertex) {
+                return vertex == place.from || isSame(normals[static_cast<size_t>(vertex)]);
+            });
+            return same == known.end() ? known.emplace_back(place.from) : *same;
+        };
+        const int own = find([&](const Triplet& other) { return !(normal.dot(other) < sharp); });
+        const int meeting = find([&](const Triplet& other) { return areOnSameSide(normal, other); });
+        places_.try_emplace(meeting, surface_.getVertices()[static_cast<size_t>(meeting)]);
+        return {0, meeting, {own, own, 0, 0, 0}};
     }
 
-    void addSide(int from, int to, int level) {
-        if (from == to)
+    void addSide(const Corner& from, const Corner& to, int level) {
+        if (from.meeting == to.meeting)
             return;
-        Side& side = sides_[std::minmax(from, to)];
+        Side& side = sides_[std::minmax(from.meeting, to.meeting)];
         if (++side.faces == 1) {
+            side.from = from.own;
+            side.to = to.own;
             side.level = level;
             side.normal = normal_;
         }
@@ -284,8 +291,8 @@ class LevelLines {
         return nodes;
     }
 
-    void addLine(int from, int to, int level, const Triplet& normal) {
-        cutter_.result().addLine(from, to, normal);
+    void addLine(const LevelCutter::Place& from, const LevelCutter::Place& to, int level, const Triplet& normal) {
+        cutter_.result().addLine(cutter_.add(from), cutter_.add(to), normal);
         levelOfLine_.push_back(level);
     }
 
@@ -297,7 +304,7 @@ class LevelLines {
     Triplet normal_;                         // of the face
     PointNumbers points_;                    // on a level
     std::vector<std::vector<int>> vertices_; // of the surface, by their place
-    std::map<int, TripletD> places_;         // of vertices of the line
+    std::map<int, TripletD> places_;         // by Corner::meeting
     std::map<std::pair<int, int>, Side> sides_;
     std::vector<int> levelOfLine_;
 };

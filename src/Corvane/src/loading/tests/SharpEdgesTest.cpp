@@ -98,6 +98,20 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
                     EXPECT_NEAR(calculate(extreme, "South", "Pressure"), -60, 1e-4);
                     EXPECT_NEAR(calculate(extreme, "West", "Pressure"), 50, 1e-4);
                 }
+            if (std::string_view(what) == "separated") { // on a line of the mesh, and along the edge
+                const std::string boundaries = walls == facades ? "Wall, West" : "Wall";
+                run("PLANE:Floor\n  Option = XY Plane\n  Z = 1\nEND\n"
+                    "PLANE:Diagonal\n  Option = Point and Normal\n  Point = 2, 2, 0\n  Normal = 1, -1, 0\nEND\n"
+                    "POLYLINE:Around\n  Option = Boundary Intersection\n  Location = Floor\n  Boundary List = " +
+                    boundaries +
+                    "\nEND\nPOLYLINE:Edge\n  Option = Boundary Intersection\n  Location = Diagonal\n"
+                    "  Boundary List = " +
+                    boundaries + "\nEND\n");
+                EXPECT_NEAR(calculate("lengthAve", "Around", "Pressure"), -5, 1e-4);
+                EXPECT_EQ(calculate("count", "Around"), walls == inBlocks ? 5 : 6); // their common points count once
+                EXPECT_NEAR(calculate("length", "Edge"), 2, 1e-4);
+                EXPECT_EQ(calculate("count", "Edge"), 3);
+            }
             if (walls == oneBoundary) { // which is one surface to look at
                 run("WIREFRAME:Edges\n  Edge Angle = 120 [degree]\nEND\n");
                 EXPECT_EQ(countEdgesOfWireframe(), 24u);

@@ -105,10 +105,10 @@ TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
         run("CONTOUR: Below\n Culling Mode = " + std::string(ofBelow) +
             "\nEND\nCONTOUR: Above\n Culling Mode = " + ofAbove + "\nEND\n> show CONTOUR:Below, CONTOUR:Above\n");
         const SidesOfLines sides = findSidesOfLines(below);
-        std::set<float> found; // 0 also at vertices without lines
+        std::set<float> found;
         for (const Triplet& seen : sides.begin()->second)
             found.insert(seen.isUndefined() ? nobody : float(seen.z() > 0) - float(seen.z() < 0));
-        EXPECT_EQ(found, (std::set<float>{0, height})) << ofBelow << ", " << ofAbove;
+        EXPECT_EQ(found, std::set<float>{height}) << ofBelow << ", " << ofAbove;
     }
 }
 
