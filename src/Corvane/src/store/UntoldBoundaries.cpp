@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/RigidMotion.h"
 #include "Corvane/src/store/RowsBehindFaces.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/WaysOutOfFlow.h"
@@ -225,6 +226,8 @@ class UntoldBoundaries {
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
     std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
+    Behind lookForWholeBody(const Boundary& boundary);
+    bool isFan(const Boundary& boundary, const RigidMotion& motion);
     Behind lookBehind(const Boundary& boundary);
     bool leadThroughMovingBody(const std::vector<WayOut>& ways);
     bool isFlowFarFrom(const std::vector<WayOut>& ways);
@@ -233,7 +236,7 @@ class UntoldBoundaries {
     // Not a number where there is none.
     TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
     double findSpeed(size_t mesh, uint32_t element, const TripletD& direction);
-    TripletD findValueFarFrom(const WayOut& way, const std::string& name);
+    TripletD findValueFarFrom(const TripletD& place, const std::string& name);
     const Field* getField(const std::string& name, size_t mesh); // null where it has none
     const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
 
@@ -434,28 +437,39 @@ double UntoldBoundaries::findSpeed(size_t mesh, uint32_t element, const TripletD
     return findValue(velocityAtRest, mesh, element).dot(direction);
 }
 
-// The mean in the half of the mesh that is further away.
-TripletD UntoldBoundaries::findValueFarFrom(const WayOut& way, const std::string& name) {
-    const TripletYOLVector& centres = meshes_[way.mesh]->getElementCenters();
-    const auto distanceOf = [&](size_t element) {
-        return centres[element].isUndefined() ? 0 : (TripletD(centres[element]) - way.from).length();
-    };
+// The mean in the half of the flow that is further away, from some elements all over it.
+TripletD UntoldBoundaries::findValueFarFrom(const TripletD& place, const std::string& name) {
+    constexpr size_t enough = 100'000;
+    size_t count = 0;
+    for (const DomainGeometry* mesh : meshes_)
+        count += mesh->getElementCenters().size();
+    const size_t step = count / enough + 1;
+    std::vector<std::pair<double, TripletD>> values; // by distance
+    for (size_t m = 0; m < meshes_.size(); ++m) {
+        const Field* const field = getField(name, m);
+        if (!field)
+            continue;
+        const TripletYOLVector& centres = meshes_[m]->getElementCenters();
+        std::vector<uint32_t> elements;
+        for (size_t i = 0; i < centres.size(); i += step)
+            if (!centres[i].isUndefined())
+                elements.push_back(uint32_t(i));
+        const std::vector<TripletD> own = field->at(elements, name);
+        for (size_t i = 0; i < elements.size(); ++i)
+            if (!std::isnan(own[i].length()))
+                values.emplace_back((TripletD(centres[elements[i]]) - place).length(), own[i]);
+    }
     double furthest = 0;
-    for (size_t i = 0; i < centres.size(); ++i)
-        furthest = std::max(furthest, distanceOf(i));
-    std::vector<uint32_t> far;
-    for (size_t i = 0; i < centres.size(); ++i)
-        if (distanceOf(i) > furthest / 2)
-            far.push_back(uint32_t(i));
+    for (const auto& [distance, value] : values)
+        furthest = std::max(furthest, distance);
     TripletD sum;
-    size_t known = 0;
-    const Field* const field = getField(name, way.mesh);
-    for (const TripletD& value : field ? field->at(far, name) : std::vector<TripletD>())
-        if (!std::isnan(value.length())) {
+    size_t far = 0;
+    for (const auto& [distance, value] : values)
+        if (distance > furthest / 2) {
             sum += value;
-            ++known;
+            ++far;
         }
-    return known > 0 ? sum / double(known) : TripletD();
+    return far > 0 ? sum / double(far) : TripletD();
 }
 
 // From the middle of each way to the flanks of the body that it leads through.
@@ -477,7 +491,7 @@ bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
     constexpr double dragged = 0.25; // the first cells beside a wall are slower than that
     std::vector<WayOut> toFlanks = findWaysToFlanks(ways);
     findEnds(toFlanks, meshes_);
-    const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
+    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
     double ofEnds = 0, ofFlanks = 0;
     for (size_t i = 0; i < toFlanks.size(); ++i) {
         const WayOut &way = ways[i / 4], &toFlank = toFlanks[i];
@@ -495,7 +509,7 @@ bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
 
 UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<WayOut>& ways) {
     const std::string name = "Pressure";
-    const double farAway = findValueFarFrom(ways[0], name).x();
+    const double farAway = findValueFarFrom(ways[0].from, name).x();
     double before = 0, behind = 0, dynamic = 0;
     for (const WayOut& way : ways) {
         const double speed = findSpeed(way.mesh, way.element, way.direction),
@@ -511,7 +525,7 @@ UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<Wa
 // As around a radiator in the wind.
 bool UntoldBoundaries::isFlowFarFrom(const std::vector<WayOut>& ways) {
     constexpr double atRest = 0.5;
-    const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
+    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
     double speeds = 0, farAway = 0;
     for (const WayOut& way : ways) {
         speeds += std::abs(findSpeed(way.mesh, way.element, way.direction)) * way.area;
@@ -530,12 +544,75 @@ bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
     return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways);
 }
 
+// One boundary may have all of a body that moves through a fluid at rest, such as a car or a paddle. Then the fluid is
+// everywhere as fast across the faces as these are. What surrounds the flow has its faces on the other side, and an
+// inlet beside an outlet has no body between them.
+UntoldBoundaries::Behind UntoldBoundaries::lookForWholeBody(const Boundary& boundary) {
+    constexpr double mostUnlike = 0.15, mostOneWay = 0.3, leastThickness = 0.01, atRest = 0.5;
+    std::vector<RigidMotion::Face> faces;
+    for (const auto& [part, number] : boundary.faces)
+        if (const std::optional<Part::Values>& velocities = getValues(velocityAtRest, part)) {
+            const Face& face = parts_[part].getFaces()[number];
+            faces.push_back({face.middle, face.area, velocities->onFaces[number]});
+        }
+    const RigidMotion motion(faces);
+    if (motion.getUnlike() > mostUnlike)
+        return Behind::other;
+    const TripletD farAway = findValueFarFrom(motion.getCentre(), velocityAtRest);
+    double flow = 0, amount = 0, thickness = 0, size = 0, squares = 0, withFlow = 0;
+    for (const auto& [middle, area, velocity] : faces) {
+        const TripletD arm = middle - motion.getCentre(), own = motion.velocityAt(middle);
+        const double across = own.dot(area);
+        flow += across;
+        amount += std::abs(across);
+        thickness -= arm.dot(area);
+        size += arm.length() * area.length();
+        squares += std::abs(across) * own.dot(own);
+        withFlow += std::abs(across) * own.dot(farAway);
+    }
+    if (std::abs(flow) > mostOneWay * amount || thickness < leastThickness * size || withFlow > atRest * squares)
+        return Behind::other;
+    return isFan(boundary, motion) ? Behind::fan : Behind::body;
+}
+
+// A fan that is cut out of the mesh looks like a moving box if its ends are as wide as its casing. It draws the fluid
+// in from its rest, which takes a suction as high as the dynamic pressure, and dams up none.
+bool UntoldBoundaries::isFan(const Boundary& boundary, const RigidMotion& motion) {
+    constexpr double dammedUp = 0.3, rounding = 0.2, flank = 0.2, end = 0.9, mostSlanted = 0.1;
+    struct End {
+        double pressure = 0, dynamic = 0;
+    } before, behind;
+    double slanted = 0, whole = 0;
+    const double farAway = findValueFarFrom(motion.getCentre(), "Pressure").x();
+    for (const auto& [part, number] : boundary.faces) {
+        const std::optional<Part::Values>&pressure = getValues("Pressure", part), &density = getValues("Density", part);
+        if (!pressure || !density)
+            return false;
+        const Face& face = parts_[part].getFaces()[number];
+        const TripletD movement = motion.velocityAt(face.middle),
+                       velocity = getValues(velocityAtRest, part)->inCells[number];
+        const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
+                     share = area / face.area.length();
+        if (!(area > 0))
+            continue; // at rest, or along the movement
+        whole += area;
+        slanted += share > flank && share < end ? area : 0;
+        End& own = across < 0 ? before : behind;
+        own.pressure += (pressure->inCells[number].x() - farAway) * area;
+        own.dynamic += density->inCells[number].x() * velocity.dot(velocity) / 2 * area;
+    }
+    return slanted < mostSlanted * whole && before.pressure < dammedUp * before.dynamic &&
+           std::abs(behind.pressure + behind.dynamic) < rounding * behind.dynamic;
+}
+
 // A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
 // something else there: no flow, or that of another passage. As much flows through a fan that is cut out of the mesh,
 // too, which doesn't move itself.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
     constexpr double alike = 0.5;
     double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
+    if (const Behind wholeBody = lookForWholeBody(boundary); wholeBody != Behind::other)
+        return wholeBody;
     std::vector<WayOut> through;
     for (const WayOut& way : findWaysOut(boundary)) {
         const double speed = findSpeed(way.mesh, way.element, way.direction),

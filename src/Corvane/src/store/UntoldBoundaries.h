@@ -14,6 +14,7 @@ class TROVDIImp;
 //     it turns aside before the faces, at all timesteps         a wall; a plane of symmetry by its name
 //     it leads into them, goes on behind the same body, and     a wall that moves, as a train in the air at rest
 //     the flanks of this drag it along
+//     it is across all faces as fast as a rigid body            a wall that moves, as a car in one boundary
 //     the faces are those of another domain, too, and its       a joint
 //     values go on there
 //

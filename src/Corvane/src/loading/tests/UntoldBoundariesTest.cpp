@@ -201,6 +201,35 @@ TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
     }
 }
 
+// All of its surface is one boundary. The flow before and behind it is as fast as its ends, and slips along its roof.
+TEST_F(CgnsWriters, ShowWhetherABoundaryIsAWholeBodyThatMoves) {
+    struct Kind {
+        const char* what;
+        double before, farAway, suction; // behind it
+        bool isBody;
+    };
+    for (const Kind& kind : std::initializer_list<Kind>{{"car in air at rest", 7, 0, 0, true},
+                                                        {"car against the wind", 7, -5, 0, true},
+                                                        {"fan in air at rest", 7, 0, 49, false},
+                                                        {"radiator in the wind", 7, 7, 0, false},
+                                                        {"two inlets", -7, 0, 0, false}}) {
+        SCOPED_TRACE(kind.what);
+        const auto speed = [&](double near) {
+            return [near, &kind](double x, double) {
+                return std::array{std::abs(x - 5) < 2 ? near : kind.farAway, 0., 0.};
+            };
+        };
+        const Law pressure = [&](double x) { return x > 3 && x < 4 ? 100 - kind.suction : 100; };
+        Node roof = untold("Car", {1, 1, 1, cellsX + 1, cellsY + 1, 1});
+        open({base("Base", 3,
+                   {flowIn("Behind", 0, speed(7), pressure, always, {atHighX("Car")}),
+                    flowIn("Before", 6, speed(kind.before), pressure, always, {atLowX("Car")}),
+                    flowIn("Above", 3, speed(kind.farAway), pressure, always, {roof}, 3)})});
+        EXPECT_EQ(typeOf("Car"), kind.isBody ? "WALL" : "");
+        EXPECT_EQ(allWarnings().find("as a wall that moves") != std::string::npos, kind.isBody) << allWarnings();
+    }
+}
+
 // Not all timesteps of a large run are looked at when it is loaded.
 TEST_F(CgnsWriters, ShowAtLastThatAnUntoldBoundaryOpensForAMoment) {
     constexpr int x = 30, y = 20, z = 20, steps = 1000;
