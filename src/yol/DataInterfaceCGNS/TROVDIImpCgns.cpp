@@ -127,10 +127,14 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     currentTimestep_ = getTimestepOfFinalState();
     for (const CgnsZone& zone : contents_.zones)
         elementSets_.push_back(findElementSets(zone));
+    const auto keep = [&](const std::string& name) { names_.keep(name); };
     for (const CgnsZone* zone : contents_.zonesAndSurfaces()) {
-        names_.keep(zone->name);
-        for (const CgnsZone::Patch& patch : zone->patches)
-            names_.keep(patch.name);
+        keep(zone->name);
+        std::ranges::for_each(zone->families, keep);
+        for (const CgnsZone::Patch& patch : zone->patches) {
+            keep(patch.name);
+            std::ranges::for_each(patch.families, keep);
+        }
     }
     describeDomains();
     const bool hasRegions = !Preferences::instance()->getBoolValue("Disable Region Load");

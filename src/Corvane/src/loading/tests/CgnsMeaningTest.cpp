@@ -62,6 +62,14 @@ TEST_F(CgnsWriters, MayNameBoundariesBeyondTheirZoneWhichAreLeftOutWithAWord) {
     }
 }
 
+TEST_F(CgnsWriters, MeanABoundaryByItsNameBesideOneWhoseNameBecomesTheSame) {
+    const Node sides = conditions(
+        {condition("wall:1", "Vertex", {1, 1, 1, 1, 3, 3}), condition("wall 1", "Vertex", {1, 1, 1, 4, 3, 1})});
+    open({base("Base", 3, {units(si), with(block("Wide"), {sides})})});
+    EXPECT_NEAR(calculate("area", "wall 1"), 6, 1e-5);
+    EXPECT_NEAR(calculate("area", "wall 1 Boundary"), 4, 1e-5);
+}
+
 TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
     const Node normalised{"DataClass", "DataClass_t", "NormalizedByDimensional"};
     const auto factors = [](double scale, double offset) {
