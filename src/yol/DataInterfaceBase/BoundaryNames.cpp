@@ -50,8 +50,8 @@ bool namesWall(const std::string& boundary) {
 }
 
 bool namesOpening(const std::string& boundary) {
-    const size_t part = findLast(boundary, {"wall", "pipe", "duct", "tube", "port", "valve", "manifold", "casing",
-                                            "housing", "blade", "vane", "hub", "shroud"});
+    const size_t part = findLast(boundary, {"wall", "pipe", "duct", "tube", "valve", "manifold", "casing", "housing",
+                                            "blade", "vane", "hub", "shroud"});
     // The outer one of two is a "Wall out".
     return findOpening(boundary) > part || (part == 0 && hasWhole(boundary, {"in", "out"}));
 }

@@ -15,6 +15,7 @@ class DIUntoldBoundaries {
     virtual bool areAllCalledWalls() const = 0;
     // Of these, walls as long as no timestep shows that something flows there: not all of a large run were looked at.
     virtual std::set<std::string>& getShutBoundaries() = 0;
+    virtual std::set<int>& getTimestepsLookedAt() = 0;
     // Who has found out what one of them is tells it here, for all who ask the results; "" when that stays open.
     virtual void tellBoundaryType(const std::string& boundary, const std::string& type) = 0;
 };

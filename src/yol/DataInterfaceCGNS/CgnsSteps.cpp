@@ -253,11 +253,14 @@ std::vector<double> findOwnNumbers(const std::vector<std::string>& names) {
     std::vector<std::vector<double>> all;
     for (const std::string& name : names)
         all.push_back(splitNumbers(name).second);
-    const size_t count = all.empty() ? 0 : std::ranges::min(all, {}, &std::vector<double>::size).size();
+    size_t count = 0; // in each name that has any: the first of a row may have none
+    for (const std::vector<double>& numbers : all)
+        if (!numbers.empty())
+            count = count == 0 ? numbers.size() : std::min(count, numbers.size());
     const auto pick = [&](size_t place) {
         std::vector<double> picked;
         for (const std::vector<double>& numbers : all)
-            picked.push_back(numbers[place]);
+            picked.push_back(numbers.empty() ? -1 : numbers[place]);
         return picked;
     };
     for (size_t place = 0; place < count; ++place)

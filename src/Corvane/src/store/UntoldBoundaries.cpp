@@ -701,7 +701,10 @@ Names UntoldBoundaries::findOpen(int timestep) {
 void UntoldBoundaries::settle() {
     if (parts_.empty())
         return;
-    const std::set<int> looked = chooseTimesteps();
+    std::set<int> looked = chooseTimesteps();
+    if (const int shown = results_.getCurrentTimestep(); results_.getTransientInfoMap().contains(shown))
+        looked.insert(shown);
+    untold_.getTimestepsLookedAt() = looked;
     for (const int timestep : looked)
         findPassages(timestep);
     findPartners();
@@ -720,7 +723,7 @@ void UntoldBoundaries::settle() {
             type = boundary.isOpen ? "" : "SYMMETRY";
         } else if (!boundary.isOpen) {
             type = trovdi::namesNoWall(name) || trovdi::namesOpening(name) ? "" : "WALL";
-            if (type == "WALL" && looked.size() < results_.getTransientInfoMap().size())
+            if (type == "WALL" && !trovdi::namesWall(name) && looked.size() < results_.getTransientInfoMap().size())
                 untold_.getShutBoundaries().insert(boundary.path);
         } else if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
             type = "WALL";
@@ -765,7 +768,8 @@ void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& dom
 
 Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
-    if (!untold || untold->getShutBoundaries().empty())
+    if (!untold || untold->getShutBoundaries().empty() ||
+        !untold->getTimestepsLookedAt().insert(results.getCurrentTimestep()).second)
         return {};
     std::set<std::string>& shut = untold->getShutBoundaries();
     const Names open = UntoldBoundaries(*untold, shut, results, domains).findOpen(results.getCurrentTimestep());

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
@@ -41,17 +42,20 @@ static std::optional<bool> isOpen(const std::string& domain, const trovdi::DIBou
 using Openness = std::map<int, std::optional<bool>>;
 
 static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& results) {
-    auto& known = mesh.getKept<std::optional<Openness>>();
-    if (known)
-        return *known;
-    known.emplace();
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain && !(*known)[faceSet])
-                    (*known)[faceSet] = isOpen(domain, results.getBoundaryInfoMap().at(boundary), results);
-    return *known;
+    const auto& boundaries = results.getDomainInfoMap().at(domain).boundaries;
+    std::vector<std::string> types; // a later timestep may show that something flows through a wall
+    for (const std::string& boundary : boundaries)
+        types.push_back(results.getBoundaryInfoMap().at(boundary).type);
+    return mesh.getKept<LastUsed<std::vector<std::string>, Openness>>().get(types, [&] {
+        Openness found;
+        for (const std::string& boundary : boundaries)
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                for (const int faceSet : faceSets)
+                    if (path == domain && !found[faceSet])
+                        found[faceSet] = isOpen(domain, results.getBoundaryInfoMap().at(boundary), results);
+        return found;
+    });
 }
 
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {

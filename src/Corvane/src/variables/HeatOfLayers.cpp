@@ -46,13 +46,16 @@ std::vector<double> HeatOfLayers::find() {
     if (products_.empty())
         return std::vector<double>(sums_.size());
     const std::vector<double> made = settle(std::vector<double>(sums_.size()));
-    std::vector<double> others(sums_.size());
-    for (size_t i = 1; i < others.size(); i += 2) // far from even
-        if (const auto own = products_.find({uint32_t(i), uint32_t(i)}); own != products_.end())
-            others[i] = sums_[i] / own->second;
-    others = settle(std::move(others));
-    for (size_t i = 0; i < made.size(); ++i)
-        areTold_[i] = std::abs(made[i] - others[i]) <= considerable * passing_ / volume_;
+    for (size_t bit = 1; bit < made.size(); bit *= 2) { // starts far from even: any two solids differ in one of them
+        std::vector<double> others(made.size());
+        for (size_t i = 0; i < others.size(); ++i)
+            if (const auto own = products_.find({uint32_t(i), uint32_t(i)}); (i & bit) && own != products_.end())
+                others[i] = sums_[i] / own->second;
+        others = settle(std::move(others));
+        for (size_t i = 0; i < made.size(); ++i)
+            if (std::abs(made[i] - others[i]) > considerable * passing_ / volume_)
+                areTold_[i] = false;
+    }
     return made;
 }
 
