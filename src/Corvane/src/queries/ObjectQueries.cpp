@@ -5,6 +5,7 @@
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/queries/Queries.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/variables/FreeNames.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/TextQueryEvaluator.h"
@@ -235,6 +236,8 @@ void registerObjectQueries() {
         {"expression preview data", answerExpressionPreview},
         {"get system variables",
          [](const std::string&) { return StringUtilities::vectorToString(TROVDIImp::getSystemVarNameList(), ','); }},
+        {"is variable free for formula",
+         [](const std::string& name) { return IQHCorvane::truth(isFreeForFormula(name)); }},
         {"get preferred units for quantity",
          [](const std::string& quantity) {
              return EngineUnitSystemHandler::instance()->getPreferredUnitFor(quantity);

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/ElementExpressions.h"
+#include "Corvane/src/variables/FreeNames.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -137,9 +138,7 @@ void VariableZAQObject::initialize(const std::string& parentPath, const std::str
                                       .arg(name));
         // Where results lack what others bring, his formula counts. What was there before comes back beside them, too.
         VariableZAQObject* const known = VariableUtilities::findVariableObject(name);
-        const bool mayCount = !isA("vector-variable") && known && !known->isA("vector-variable") &&
-                              !VariableUtilities::findCasesWith(name).empty() &&
-                              !VariableUtilities::findCasesWith(name, false).empty();
+        const bool mayCount = !isA("vector-variable") && isFreeForFormula(name);
         if (VariableUtilities::findOfUser(name) || (known && !mayCount && !TextRun::bringsBack()))
             throw data::error(UserMsg("The variable '%1' already exists.").arg(name));
         if (known && !VariableUtilities::makeWayForUsers(*known))

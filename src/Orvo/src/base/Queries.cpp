@@ -116,6 +116,10 @@ QStringVector getSystemVariables() {
     return known;
 }
 
+bool isVariableFreeForFormula(const QString& name) {
+    return isTrue(ask("is variable free for formula", name));
+}
+
 QStringVector getViewerObjectPathsByTypes(const QString& types) {
     return splitValue(ask("viewer object paths by types", types));
 }

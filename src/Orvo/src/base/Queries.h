@@ -29,6 +29,7 @@ QStringList getNamedPaths(const QString& name, const QString& kind);
 QString getNamedPath(const QString& name, const QString& kind, const QString& scope = {});
 QString getResultsExpressions();
 QStringVector getSystemVariables();
+bool isVariableFreeForFormula(const QString& name); // some results have it, and the user may make it for the others
 QStringVector getViewerObjectPathsByTypes(const QString& types);
 // The paths behind a location, joined by ",": plots stand for the locations that they lie on, particle tracks from the
 // results for the tracks of their material. Paths that are given go before the name.

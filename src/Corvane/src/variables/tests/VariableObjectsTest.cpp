@@ -519,7 +519,7 @@ TEST_F(VariableObjects, OfTheUserMayLeadToEachOther) {
 }
 
 TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
-    const std::string own = "areaAve(Velocity u)@CASE:exchanger.Inlet";
+    const std::string own = "areaAve(Velocity u)@CASE:exchanger.Inlet / 1 [m s^-1]";
     load("exchanger.res", resultswriter::writeExchanger);
     run("USER SCALAR VARIABLE: Velocity u\n  Expression = 7 [m s^-1]\nEND\n");
     EXPECT_EQ(evaluate(own), 7);
@@ -527,7 +527,7 @@ TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     EXPECT_EQ(warnings.size(), 1u);
     EXPECT_EQ(evaluate(own), 7);
-    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:duct.Inlet"), 2, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:duct.Inlet / 1 [m s^-1]"), 2, 1e-5);
     run("> unload case=Case duct\n");
     EXPECT_EQ(evaluate(own), 7);
 }
