@@ -149,8 +149,8 @@ struct CommonMotion {
 // A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
 // never as certain as how much slower the flow is.
 std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.25;
-    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    constexpr double sharp = 0.1;
+    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double slower = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
     return drags && common.errors + common.scatter < sharp * sharp * slower ? std::optional(motion) : std::nullopt;
