@@ -115,9 +115,41 @@ const std::vector<bool>* findEdges(const Geometry& wall, const VertexInterpolant
 // What tells a vertex at a rim its value: the faces around it, and their vertices further in.
 struct RimVertex {
     std::vector<size_t> faces;
-    std::set<int> inner;
+    std::set<int> inner, atEdges;
     double share = 0; // of the way from there to the faces that leads on to the vertex
+    // Round an edge between two facets of a single cell each, as a thin strut has: the faces of the next facet, and
+    // those beyond either one.
+    std::vector<size_t> next, beyondNext, beyondOwn;
 };
+
+// A round part of six facets has no edges: its pressure may go on around it.
+void findFacets(std::map<int, RimVertex>& rim, const VertexInterpolant& toNodes, const TripletYOLVector& normals) {
+    constexpr float blunt = 0.4f; // the cosine between facets: a square post has edges
+    std::map<int, std::vector<int>> ofNodes;
+    const auto findOthers = [&](int vertex) {
+        std::vector<int> others = ofNodes[toNodes.getInternalData(size_t(vertex))];
+        std::erase(others, vertex);
+        return others;
+    };
+    for (const auto& [vertex, own] : rim)
+        ofNodes[toNodes.getInternalData(size_t(vertex))].push_back(vertex);
+    const auto findBeyond = [&](const RimVertex& facet) {
+        std::vector<size_t> faces;
+        for (const int corner : facet.atEdges)
+            for (const int other : findOthers(corner))
+                std::ranges::copy(rim.at(other).faces, std::back_inserter(faces));
+        return faces;
+    };
+    for (auto& [vertex, own] : rim) {
+        const std::vector<int> others = own.inner.empty() ? findOthers(vertex) : std::vector<int>();
+        const RimVertex* const next = others.size() == 1 ? &rim.at(others[0]) : nullptr;
+        if (!next || !next->inner.empty() || normals[own.faces[0]].dot(normals[next->faces[0]]) < blunt)
+            continue;
+        own.next = next->faces;
+        own.beyondNext = findBeyond(*next);
+        own.beyondOwn = findBeyond(own);
+    }
+}
 
 // By vertex. None where the faces of both sides have it in common, as at the end of an edge.
 std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& isSharp,
@@ -131,8 +163,8 @@ std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& 
                 if (isAtEdge(vertex)) {
                     RimVertex& own = rim[vertex];
                     own.faces.push_back(face);
-                    std::ranges::copy_if(set->getVertices(i), std::inserter(own.inner, own.inner.end()),
-                                         [&](int other) { return !isAtEdge(other); });
+                    for (const int other : set->getVertices(i))
+                        (isAtEdge(other) ? own.atEdges : own.inner).insert(other);
                 }
     const TripletYOLVector &normals = wall.getFaceNormals(), &middles = wall.getFaceCenters(),
                            &vertices = wall.getVertices();
@@ -150,7 +182,24 @@ std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& 
         if (!own.inner.empty() && way.length() > 0)
             own.share = std::clamp((TripletD(vertices[size_t(vertex)]) - middle).dot(way) / way.dot(way), 0., 1.);
     }
+    findFacets(rim, toNodes, normals);
     return rim;
+}
+
+// Whether a value changes from one facet to the next as it does before or after them, and doesn't jump in between.
+template <class OnFace>
+bool goesOnAround(const RimVertex& vertex, double own, OnFace getOnFace) {
+    constexpr double least = 0.5, none = 0.01; // of the step, and of that beside it
+    double next = 0;
+    for (const size_t face : vertex.next)
+        next += double(getOnFace(face)) / double(vertex.next.size());
+    const double step = next - own;
+    const auto isAlike = [&](double other) {
+        return other * step > least * step * step || std::abs(step) <= none * std::abs(other);
+    };
+    return !vertex.next.empty() &&
+           (std::ranges::any_of(vertex.beyondNext, [&](size_t f) { return isAlike(double(getOnFace(f)) - next); }) ||
+            std::ranges::any_of(vertex.beyondOwn, [&](size_t f) { return isAlike(own - double(getOnFace(f))); }));
 }
 
 // A scalar or one component. On its way to the edge a value goes on as it changes along the wall. Where nothing jumps
@@ -167,6 +216,8 @@ void bringToRim(const std::map<int, RimVertex>& rim, OnFace getOnFace, AtVertex 
         double mean = 0, inner = 0;
         for (const size_t face : own.faces)
             mean += double(getOnFace(face)) / double(own.faces.size());
+        if (goesOnAround(own, mean, getOnFace))
+            continue;
         for (const int other : own.inner)
             inner += double(getAtVertex(size_t(other))) / double(own.inner.size());
         const double further = (mean - inner) * own.share, toNode = double(getAtVertex(size_t(vertex))) - mean;

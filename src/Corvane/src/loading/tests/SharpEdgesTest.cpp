@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <functional>
+#include <numbers>
 
 using namespace yol;
 
@@ -150,4 +151,47 @@ TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
     EXPECT_NEAR(calculate("area", "Part"), 4, 1e-4);
     EXPECT_NEAR(calculate("probe", "Above", "Pressure"), 50, 1);
     EXPECT_NEAR(calculate("probe", "Below", "Pressure"), -60, 1);
+}
+
+// A strut or a tower of six sides, each of 1 m by 1 m and one cell wide.
+TEST_F(CgnsWriters, TellRoundPartsOfFewFacetsFromTowersByThePressureAroundThem) {
+    constexpr int sides = 6, rings = 3;
+    const auto node = [](int side, int ring, int level) { return 1 + side % sides + sides * (ring + rings * level); };
+    Reals x, y, z;
+    for (int i = 0; i < sides * rings * 2; ++i) {
+        const double angle = i % sides * std::numbers::pi / 3, radius = 1 + i / sides % rings;
+        x.push_back(radius * std::cos(angle));
+        y.push_back(radius * std::sin(angle));
+        z.push_back(i / (sides * rings));
+    }
+    Longs cells, wall;
+    for (int ring = 0; ring + 1 < rings; ++ring)
+        for (int side = 0; side < sides; ++side)
+            for (const int level : {0, 1})
+                for (const auto& [a, r] : {std::pair(0, 0), {0, 1}, {1, 1}, {1, 0}})
+                    cells.push_back(node(side + a, ring + r, level));
+    for (int side = 0; side < sides; ++side)
+        wall.insert(wall.end(), {node(side, 0, 0), node(side + 1, 0, 0), node(side + 1, 0, 1), node(side, 0, 1)});
+    const struct {
+        const char* what;
+        Reals pressure; // by side
+        double limit, area;
+    } flows[] = {{"goes on around", {8, 0, -8, -8, 0, 8}, 0, 3}, {"jumps", {50, -60, -60, -20, -60, -60}, -50, 4}};
+    for (const auto& [what, pressure, limit, area] : flows) {
+        SCOPED_TRACE(what);
+        Reals values = pressure;
+        values.insert(values.end(), pressure.begin(), pressure.end());
+        open({base("Base", 3,
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                    with(zone("Air", {sides * rings * 2, 2 * sides, 0},
+                              {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                         {section("Cells", hexa8, {1, 2 * sides}, {connectivity(cells)}),
+                          section("Quads", quad4, {2 * sides + 1, 3 * sides}, {connectivity(wall)}),
+                          solution("Flow", {location("CellCenter"), array("Pressure", values)}),
+                          conditions({condition("Wall", "FaceCenter", {2 * sides + 1, 3 * sides})})})})});
+        run("ISO CLIP:Part\n  Location List = Wall\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
+            "    Limiter Operation = Less Or Equal To\n    Value = " +
+            std::to_string(limit) + " [Pa]\n  END\nEND\n");
+        EXPECT_NEAR(calculate("area", "Part"), area, 1e-4);
+    }
 }
