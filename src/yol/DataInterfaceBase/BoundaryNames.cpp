@@ -46,7 +46,11 @@ static size_t findOpening(const std::string& boundary) {
 }
 
 bool namesWall(const std::string& boundary) {
-    return findLast(boundary, {"wall"}) > findOpening(boundary) && !namesNoWall(boundary);
+    const size_t opening = findOpening(boundary);
+    // A piston pushes the flow as an inlet does.
+    const bool isPushed =
+        findLast(boundary, {"piston", "plunger", "paddle"}) > std::max(opening, findLast(boundary, {"port"}));
+    return (findLast(boundary, {"wall"}) > opening || isPushed) && !namesNoWall(boundary);
 }
 
 bool namesOpening(const std::string& boundary) {

@@ -98,6 +98,11 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                                              return std::array{3., 0., 0.1};
                                                          },
                                                          "WALL", 0},
+                                                        {"pushed", "Piston 2",
+                                                         [](double, double) {
+                                                             return std::array{0., 0., 3.};
+                                                         },
+                                                         "WALL", 0, 2},
                                                         {"periodic side", "Rotor Per1",
                                                          [](double, double) {
                                                              return std::array{3., 0., 0.01};
