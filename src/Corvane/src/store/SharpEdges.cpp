@@ -125,6 +125,8 @@ struct RimVertex {
 // A round part of six facets has no edges: its pressure may go on around it.
 void findFacets(std::map<int, RimVertex>& rim, const VertexInterpolant& toNodes, const TripletYOLVector& normals) {
     constexpr float blunt = 0.4f; // the cosine between facets: a square post has edges
+    if (std::ranges::none_of(rim, [](const auto& entry) { return entry.second.inner.empty(); }))
+        return;
     std::map<int, std::vector<int>> ofNodes;
     const auto findOthers = [&](int vertex) {
         std::vector<int> others = ofNodes[toNodes.getInternalData(size_t(vertex))];
@@ -194,10 +196,12 @@ bool goesOnAround(const RimVertex& vertex, double own, OnFace getOnFace) {
     for (const size_t face : vertex.next)
         next += double(getOnFace(face)) / double(vertex.next.size());
     const double step = next - own;
+    const auto isKnown = [&](size_t face) { return isDefined(getOnFace(face)); };
     const auto isAlike = [&](double other) {
         return other * step > least * step * step || std::abs(step) <= none * std::abs(other);
     };
-    return !vertex.next.empty() &&
+    return !vertex.next.empty() && std::ranges::all_of(vertex.next, isKnown) &&
+           std::ranges::all_of(vertex.beyondNext, isKnown) && std::ranges::all_of(vertex.beyondOwn, isKnown) &&
            (std::ranges::any_of(vertex.beyondNext, [&](size_t f) { return isAlike(double(getOnFace(f)) - next); }) ||
             std::ranges::any_of(vertex.beyondOwn, [&](size_t f) { return isAlike(own - double(getOnFace(f))); }));
 }
