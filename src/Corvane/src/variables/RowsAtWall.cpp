@@ -31,6 +31,7 @@ struct OnWall {
     TripletD beside{};    // in the first one
     double weight = 0;    // the more certain cells are, the more they count
     size_t cells = 0;
+    bool isDriving = false; // what lies beyond the cells beside the wall is at rest: nothing else moves these
 
     // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
     const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
@@ -40,7 +41,7 @@ struct OnWall {
     }
     bool isAtRest() const {
         constexpr double rounding = 1e-3;
-        return findSlip().length() <= certain * findError() + rounding * beside.length();
+        return !isDriving && findSlip().length() <= certain * findError() + rounding * beside.length();
     }
 };
 
@@ -51,6 +52,9 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
     constexpr double near = 0.5; // beside the first cell, where there are few others
     end.beside = velocities[0];
     end.cells = velocities.size();
+    end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
+                        return next.length() < slight * slight * end.beside.length();
+                    });
     if (velocities.size() < enough)
         end.changes[0] = end.beside * (near / certain);
     TripletD bend;

@@ -63,6 +63,7 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
                [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
           Flow{"a train in still air, below thick cells",
                [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); }, std::nullopt, 0.03},
+          Flow{"a plate that has just set off", [](double, double z) { return std::erfc(z); }, std::nullopt, 0.4},
           Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {makeFlow([&](double x, double, double z) {
