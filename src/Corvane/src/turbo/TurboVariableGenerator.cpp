@@ -57,7 +57,7 @@ Variable* TurboVariableGenerator::getVariable(const std::string& name, const std
         return nullptr;
     const TurboVariables::Entry* entry = TurboVariables::findEntry(name);
     if (!entry) {
-        const std::optional<VelocityComponent> component = VelocityComponent::find(name);
+        const std::optional<VelocityComponent> component = VelocityComponent::find(name, domain);
         return component ? keep(name, domain, component->makeValues(domain)) : nullptr;
     }
     const TurboPlaces places = entry->isCylindrical ? TurboPlaces() : getPlaces(domain, *mesh);
@@ -68,7 +68,7 @@ Variable* TurboVariableGenerator::getVariable(const std::string& name, const std
 
 std::unique_ptr<Variable> TurboVariableGenerator::makeInElements(const std::string& name,
                                                                  const std::string& domain) const {
-    const std::optional<VelocityComponent> component = VelocityComponent::find(name);
+    const std::optional<VelocityComponent> component = VelocityComponent::find(name, domain);
     return component ? component->makeInElements(domain) : nullptr;
 }
 

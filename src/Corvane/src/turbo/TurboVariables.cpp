@@ -7,6 +7,8 @@
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
@@ -49,11 +51,6 @@ bool is(const Entry& entry, CoordVariable kind) {
 
 bool isBladeAligned(const Entry& entry) {
     return is(entry, CoordVariable::BAStreamwiseLocation) || is(entry, CoordVariable::BAStreamwiseLocationLinear);
-}
-
-bool isTurboObject(const ZAQObject& variable) {
-    const std::string type = variable.getValue(typeParameter);
-    return type == "Turbo" || type == "Cylindrical";
 }
 
 std::vector<VariableZAQObject*> getTurboObjects() {
@@ -148,15 +145,27 @@ bool isHybridThroughout(const std::string& velocity) {
            });
 }
 
+// A component is missing when the user had a variable of that name, which has gone.
+bool isComplete(const std::string& name) {
+    if (!VariableUtilities::isDescribed(name))
+        return false;
+    const VariableZAQObject* const whole = VariableUtilities::findVariableObject(name);
+    return whole->isA("user-variable") || !whole->isA("vector-variable") || whole->getComponentObjects().size() == 3;
+}
+
 void createObject(const Description& description) {
     const bool isNamed = VariableUtilities::findVariableObject(description.info.name); // by a state, with its settings
     const bool startsHybrid = !isNamed && isHybridThroughout(description.source);
     VariableUtilities::Options options;
+    options.keepsSettings = true; // it may lack a component only
     options.canBeOverwritten = false;
+    options.leavesUsers = true;
     VariableUtilities::createVariableZAQObject(description.info, options);
     VariableZAQObject* whole = VariableUtilities::findVariableObject(description.info.name);
     whole->setValue("Variable", description.source);
     for (VariableZAQObject* object : whole->withComponents()) {
+        if (object->isA("user-variable"))
+            continue;
         object->setValue(typeParameter, description.isCylindrical ? "Cylindrical" : "Turbo");
         object->setValue("Instancing Recipe", description.instancing);
         if (startsHybrid)
@@ -244,7 +253,35 @@ std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransf
                                             [axis](double theta) { return axis.getHalfPlane(theta); });
 }
 
+// What the user has made by that name, or by those of its components.
+Names findOfUser(const std::string& name) {
+    VariableZAQObject* const whole = VariableUtilities::findVariableObject(name);
+    if (whole->isA("user-variable"))
+        return {name};
+    Names names;
+    for (const VariableZAQObject* component : whole->getComponentObjects())
+        if (component->isA("user-variable"))
+            names.push_back(component->getName());
+    return names;
+}
+
+// Once, as long as they are in the way.
+void tellOfUsersVariables(const std::set<std::string>& names) {
+    static std::set<std::string> told;
+    for (const std::string& name : names)
+        if (!told.contains(name))
+            warn(UserMsg("Your own variable '%1' stays as it is. The turbo variable of that name is made when you "
+                         "delete yours or give it another name.")
+                     .arg(name));
+    told = names;
+}
+
 } // namespace
+
+bool isTurboObject(const ZAQObject& variable) {
+    const std::string type = variable.getValue(typeParameter);
+    return type == "Turbo" || type == "Cylindrical";
+}
 
 const Entry* findEntry(const std::string& name) {
     const auto entry = std::ranges::find_if(catalogue, [&](const Entry& known) { return name == known.name; });
@@ -326,12 +363,15 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLo
 }
 
 void updateObjects() {
-    std::set<std::string> wanted;
+    std::set<std::string> wanted, ofUser;
     for (const Description& description : describeWanted()) {
         wanted.insert(description.info.name);
-        if (!VariableUtilities::isDescribed(description.info.name))
+        if (!isComplete(description.info.name))
             createObject(description);
+        const Names names = findOfUser(description.info.name);
+        ofUser.insert(names.begin(), names.end());
     }
+    tellOfUsersVariables(ofUser);
     Names obsolete;
     for (const VariableZAQObject* object : getTurboObjects())
         if (!wanted.contains(object->getValue("Recipe") == "Vector Component" ? object->getValue("Variable")

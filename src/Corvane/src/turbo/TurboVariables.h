@@ -22,6 +22,7 @@ struct Entry {
     bool isCylindrical = false;
     const char* quantityType = "";
 };
+bool isTurboObject(const ZAQObject& variable);   // also those of velocities
 const Entry* findEntry(const std::string& name); // null also when the name is that of somebody else's variable
 const char* getTurboVariableName(CoordVariable kind);
 
@@ -32,7 +33,8 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
 // for other names, and without an axis.
 bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLocation location);
 
-// Makes the objects that the coordinates of the cases allow, and deletes those that they no longer do.
+// Makes the objects that the coordinates of the cases allow, and deletes those that they no longer do. The user's own
+// variables of such names stay, and he is told.
 void updateObjects();
 // The coordinates are others now: what is made of them follows.
 void resetTurboVariables();

@@ -121,11 +121,14 @@ std::vector<VelocityComponent> VelocityComponent::getAll() {
     return all;
 }
 
-std::optional<VelocityComponent> VelocityComponent::find(const std::string& name) {
+std::optional<VelocityComponent> VelocityComponent::find(const std::string& name, const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
     for (const VelocityComponent& kind : family)
         if (const std::string velocity = StringUtilities::removeFromEnd(name, kind.suffix);
-            velocity != name && isVelocityVectorForComponents(DataStorage::instance()->getVariableObject(velocity)))
-            return apply(kind, velocity);
+            velocity != name && isVelocityVectorForComponents(store.getVariableObject(velocity))) {
+            const ZAQObject* const meant = store.getVariableObjectIn(domain, name);
+            return meant && TurboVariables::isTurboObject(*meant) ? apply(kind, velocity) : std::nullopt;
+        }
     return std::nullopt;
 }
 
@@ -171,9 +174,9 @@ std::unique_ptr<Variable> VelocityComponent::makeInElements(const std::string& d
 
 bool VelocityComponent::makeOnFaces(const std::string& name, Geometry& geometry, VarLocation location) {
     const bool hasValues = location == VarLocation::Face && hasValuesOfBoundaryFaces(geometry);
-    const auto component = hasValues ? find(name) : std::nullopt;
-    const Names domains = component ? geometry.getParentDomains() : Names();
-    if (domains.size() != 1) // others may turn about other axes
+    const Names domains = hasValues ? geometry.getParentDomains() : Names();
+    const auto component = domains.size() == 1 ? find(name, domains.front()) : std::nullopt;
+    if (!component) // several domains may turn about different axes
         return false;
     const DirectionsAtPoints directions(*component, domains.front());
     const VectorVariable* const whole =

@@ -29,7 +29,8 @@ struct VelocityComponent {
     std::string velocity = {};
 
     static std::vector<VelocityComponent> getAll(); // of all velocities that have an object
-    static std::optional<VelocityComponent> find(const std::string& name);
+    // Nothing also where that is the name of somebody else's variable.
+    static std::optional<VelocityComponent> find(const std::string& name, const std::string& domain);
 
     std::string getName() const { return velocity + suffix; }
     std::unique_ptr<Variable> makeValues(const std::string& domain) const; // null where the domain lacks the velocity

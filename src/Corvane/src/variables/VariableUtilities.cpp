@@ -214,6 +214,8 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         return;
 
     for (const auto& [index, name] : getVectorComponentNames(info.name)) {
+        if (options.leavesUsers && findOfUser(name))
+            continue;
         DescribedObject component(name, true, options.keepsSettings);
         component.describe(info, options);
         component->setValue("Recipe", "Vector Component");

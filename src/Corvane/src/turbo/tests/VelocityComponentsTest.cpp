@@ -59,7 +59,14 @@ Node makeAnnulus(bool isInCells, const char* typeOfShroud = "BCWall") {
                   {array("RotationCenter", Reals{0, 0, 0}), array("RotationRateVector", Reals{spin, 0, 0})}}});
 }
 
-class VelocityComponents : public TurboFixture {};
+class VelocityComponents : public TurboFixture {
+  protected:
+    bool wasToldOf(const std::string& variable) const {
+        return std::ranges::any_of(warnings, [&](const std::string& text) {
+            return text.find("Your own variable '" + variable + "' stays") != std::string::npos;
+        });
+    }
+};
 
 } // namespace
 
@@ -111,4 +118,27 @@ TEST_F(VelocityComponents, AreCarriedByTheFlowThroughTheFacesOfCells) {
                 << function << " of " << formula;
         }
     }
+}
+
+TEST_F(VelocityComponents, LeaveTheUsersOwnVariablesAsTheyAre) {
+    writeFile(folder + "cells.cgns", {base("Base", 3, {makeAnnulus(true)})});
+    run("> load filename=" + folder + "cells.cgns\n");
+    const Names own = {"Velocity Axial", "Axial Direction X"};
+    for (const std::string& name : own)
+        make("USER SCALAR VARIABLE:" + name, "Expression = 7 * Velocity w");
+    warnings.clear(); // of units that the file leaves out
+    run("> turbo init\n> turbo more_vars\n");
+    EXPECT_EQ(warnings.size(), own.size());
+    for (const std::string& name : own) {
+        EXPECT_TRUE(wasToldOf(name));
+        for (const char* place : {"Hub", "Outlet"})
+            expectEqual(place, name, "7 * Velocity w", 1e-3);
+    }
+    warnings.clear();
+    expectEqual("Outlet", "Velocity Radial", "(Velocity v * Y + Velocity w * Z) / Radius", 0.01);
+    for (const std::string& name : own)
+        run("> delete USER SCALAR VARIABLE:" + name + "\n");
+    run("> turbo more_vars\n");
+    expectEqual("Outlet", "Velocity Axial", "Velocity u", 1e-4);
+    expectEqual("Outlet", "Axial Direction X", "1", 1e-6);
 }
