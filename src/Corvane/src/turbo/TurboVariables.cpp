@@ -159,6 +159,7 @@ void createObject(const Description& description) {
     VariableUtilities::Options options;
     options.keepsSettings = true; // it may lack a component only
     options.canBeOverwritten = false;
+    options.leavesUsers = true;
     VariableUtilities::createVariableZAQObject(description.info, options);
     VariableZAQObject* whole = VariableUtilities::findVariableObject(description.info.name);
     whole->setValue("Variable", description.source);

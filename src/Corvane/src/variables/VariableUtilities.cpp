@@ -221,8 +221,8 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         return;
 
     for (const auto& [index, name] : getVectorComponentNames(info.name)) {
-        if (const VariableZAQObject* const known = findVariableObject(name); known && known->isA("user-variable"))
-            continue; // his formula stays
+        if (options.leavesUsers && findOfUser(name))
+            continue;
         DescribedObject component(name, true, options.keepsSettings);
         component.describe(info, options);
         component->setValue("Recipe", "Vector Component");

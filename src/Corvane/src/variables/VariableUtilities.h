@@ -38,6 +38,7 @@ class VariableUtilities {
     struct Options {
         bool keepsSettings = false; // of an object that exists: what the user has changed stays
         bool canBeOverwritten = true;
+        bool leavesUsers = false; // a component is missing where the user has a variable of its name
         std::string relatedObject;
         bool isLocal = false; // it belongs to the related object alone
     };

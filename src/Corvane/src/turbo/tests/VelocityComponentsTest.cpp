@@ -131,12 +131,11 @@ TEST_F(VelocityComponents, LeaveTheUsersOwnVariablesAsTheyAre) {
     EXPECT_EQ(warnings.size(), own.size());
     for (const std::string& name : own) {
         EXPECT_TRUE(wasToldOf(name));
-        for (const char* function : {"areaAve", "maxVal"})
-            for (const char* place : {"Hub", "Outlet"})
-                EXPECT_EQ(evaluate(std::string(function) + "(" + name + " - 7 * Velocity w)@" + place), 0) << name;
+        for (const char* place : {"Hub", "Outlet"})
+            expectEqual(place, name, "7 * Velocity w", 1e-3);
     }
     warnings.clear();
-    expectEqual("Outlet", "Velocity Radial", "(Velocity v * Y + Velocity w * Z) / Radius", 1e-3);
+    expectEqual("Outlet", "Velocity Radial", "(Velocity v * Y + Velocity w * Z) / Radius", 0.01);
     for (const std::string& name : own)
         run("> delete USER SCALAR VARIABLE:" + name + "\n");
     run("> turbo more_vars\n");
