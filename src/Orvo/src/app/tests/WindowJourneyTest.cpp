@@ -332,6 +332,17 @@ TEST(Window, NewObjectsNeedFreeNames) {
         EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text().toStdString();
     EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
     EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
+
+    user.menu("Insert", "Variable");
+    EXPECT_TRUE(user.name("Density").sees("in use or not allowed"));
+    user.press("Cancel").send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
+    user.menu("Insert", "Variable");
+    EXPECT_TRUE(user.name("Pressure").sees("in use or not allowed")) << "the pump has a pressure, too";
+    user.name("Density").type("Expression", "998 [kg m^-3]").press("Apply");
+    EXPECT_TRUE(showsBox(user, "have a variable 'Density' of their own"));
+    user.press("OK");
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@CASE:pump.Inlet"), 998, 1e-2);
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@CASE:duct.Outlet"), 1, 1e-5);
 }
 
 void collectEntries(const QWidget& menu, const QStringList& above, QList<QStringList>& entries) {
