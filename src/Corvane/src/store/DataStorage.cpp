@@ -423,7 +423,8 @@ std::vector<std::string> DataStorage::getFluids() {
 bool DataStorage::isFluid(const std::string& name) {
     const std::vector<std::string> fluids = getFluids(), particles = getPhases(4, "");
     return std::find(fluids.begin(), fluids.end(), name) != fluids.end() ||
-           std::find(particles.begin(), particles.end(), name) != particles.end();
+           std::find(particles.begin(), particles.end(), name) != particles.end() ||
+           hasVariableObject(name + ".Mass Flow"); // told by the names of variables alone
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {
