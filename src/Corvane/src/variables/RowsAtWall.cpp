@@ -204,7 +204,7 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
     while (last.element && row.area > 0 && row.cells.size() < longest) {
         const double depth = way.dot(inwards);
         if (row.cells.empty() || depth - row.cells.back().depth > apart * row.cells.front().depth)
-            row.cells.push_back({last.number, depth, middle + way});
+            row.cells.push_back({last.number, depth, middle + way, way - inwards * depth});
         last = findNextInwards(last, inwards, vertices, around, middle, way);
     }
     return row;
@@ -236,10 +236,24 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
+// Of the flow in the first cells. Where it turns, it is another beside a row than in it.
+TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
+    std::vector<MovingPoint> points;
+    for (const Row& row : rows_)
+        if (!row.cells.empty()) {
+            const Cell& first = row.cells.front();
+            if (const TripletD velocity = velocityIn(elements_[first.number], first.place);
+                !std::isnan(velocity.length()))
+                points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
+        }
+    return MeanMotion(points).getSpin();
+}
+
 RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) const {
     std::vector<OnWall> ends;
     std::vector<TripletD> velocities;
     std::vector<double> depths;
+    const TripletD spin = findSpinBeside(velocityIn);
     for (const Row& row : rows_) {
         velocities.clear();
         depths.clear();
@@ -247,7 +261,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
             const TripletD velocity = velocityIn(elements_[cell.number], cell.place);
             if (std::isnan(velocity.length()))
                 break;
-            velocities.push_back(velocity);
+            velocities.push_back(velocity - spin.cross(cell.aside));
             depths.push_back(cell.depth);
         }
         if (velocities.empty() || !(depths[0] > 0))

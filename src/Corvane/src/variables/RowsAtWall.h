@@ -36,6 +36,7 @@ class RowsAtWall {
         uint32_t number;
         double depth;
         TripletD place;
+        TripletD aside; // of the row: between tetrahedra that leans one way or the other
     };
     struct Row {
         TripletD end;    // the middle of the wall's face
@@ -43,6 +44,7 @@ class RowsAtWall {
         std::vector<Cell> cells{};
     };
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
+    TripletD findSpinBeside(const VelocityReader& velocityIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
     static EndOfRow findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,
