@@ -143,6 +143,8 @@ class Passage {
         return before_ > rounding * whole_ && both_ > goesOn * before_ &&
                (there_ > considerable * whole_ || std::abs(flow_) > oneWay * amount_);
     }
+    // Most of the flow turns aside: behind coarse cells a wall may look so.
+    bool isGrazed() const { return there_ < 0.25 * whole_; }
 
   private:
     double flow_ = 0, amount_ = 0;
@@ -209,7 +211,7 @@ class UntoldBoundaries {
     struct Boundary {
         std::string path, name;
         std::vector<Place> faces{};
-        bool isKnown = false, isOpen = false;
+        bool isKnown = false, isOpen = false, isGrazed = false;
         double flow = 0; // outwards, in the end
     };
     enum class Behind { other, body, fan, nextZone };
@@ -339,6 +341,7 @@ void UntoldBoundaries::findPassages(int timestep) {
     for (size_t b = 0; b < boundaries_.size(); ++b) {
         boundaries_[b].isKnown |= passages[b].isKnown();
         boundaries_[b].flow = passages[b].getFlow();
+        boundaries_[b].isGrazed = passages[b].isGrazed();
         boundaries_[b].isOpen |= (areOwn && atNodes[b].isOpen()) || (!atNodes[b].isStill() && passages[b].isOpen());
     }
 }
@@ -735,7 +738,7 @@ void UntoldBoundaries::settle() {
                 apart.push_back(name);
             else if (type == "WALL")
                 moving.push_back(name);
-            else if (!trovdi::namesNoWall(name) && (behind == Behind::fan || mayWallsMove))
+            else if (!trovdi::namesNoWall(name) && (behind == Behind::fan || mayWallsMove || boundary.isGrazed))
                 openings.push_back(name);
         }
         untold_.tellBoundaryType(boundary.path, type);

@@ -80,6 +80,32 @@ bool areOfTwoPhases(const std::string& density, const std::string& other, const 
     });
 }
 
+// The density of a mixture follows the fractions of its phases, though these may slip; a phase has its own everywhere.
+bool isOfMixture(const std::string& density, const std::string& share, const std::string& domain) {
+    constexpr double considerable = 0.03, mostApart = 0.05; // of the mean, and of how much it changes
+    const auto read = [&](const std::string& name) {
+        return GeomVariableUtils::getScalars(DataStorage::instance()->getFundamentalVariable(name, domain),
+                                             VarType::Current);
+    };
+    const FloatYOLVector *const densities = read(density), *const shares = read(share);
+    if (!densities || !shares || densities->size() != shares->size())
+        return false;
+    double count = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0;
+    for (size_t i = 0; i < shares->size(); ++i)
+        if (isDefined((*shares)[i]) && isDefined((*densities)[i])) {
+            const double part = double((*shares)[i]), value = double((*densities)[i]);
+            ++count;
+            x += part;
+            y += value;
+            xx += part * part;
+            xy += part * value;
+            yy += value * value;
+        }
+    const double ofShares = xx - x * x / count, ofDensities = yy - y * y / count, together = xy - x * y / count;
+    return ofShares > 0 && ofDensities > considerable * considerable * y * y / count &&
+           ofDensities - together * together / ofShares < mostApart * ofDensities;
+}
+
 } // namespace
 
 std::string findShareOfFlow(const std::string& domain) {
@@ -91,12 +117,14 @@ std::string findShareOfFlow(const std::string& domain) {
     if (own == all.shares.end())
         return "";
 
+    const auto ownDensity = all.densities.find("");
+    if (ownDensity != all.densities.end() && isOfMixture(ownDensity->second, own->second, domain))
+        return "";
     std::vector<std::string> shares{own->second};
     for (const auto& [addition, velocity] : all.velocities) {
         if (addition.empty())
             continue;
-        const auto share = all.shares.find(addition), density = all.densities.find(addition),
-                   ownDensity = all.densities.find("");
+        const auto share = all.shares.find(addition), density = all.densities.find(addition);
         if (share != all.shares.end())
             shares.push_back(share->second);
         const bool isOther = share != all.shares.end()

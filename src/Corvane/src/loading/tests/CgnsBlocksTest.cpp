@@ -590,12 +590,18 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
         std::vector<std::pair<std::string, std::array<double, 2>>> others; // numbers in both blocks
         bool isOfPhase;
         std::string fluid = "";
+        std::array<double, 2> density = {1.2, 1.2};
     };
     const std::array<double, 2> share = {0.5, 1}, none = {0, 0};
-    for (const auto& [name, others, isOfPhase, fluid] :
+    for (const auto& [name, others, isOfPhase, fluid, density] :
          {Way{"grains with a velocity", {{"VelocityCoarse", none}, {"VolumeFractionCoarse", {0.5, 0}}}, true},
           {"grains with a density", {{"Coarse_Velocity_", none}, {"Coarse_Density", {2500, 2500}}}, true},
           {"each with a name", {{"Grains.Velocity", none}}, true, "Air."},
+          {"a mixture through which bubbles rise",
+           {{"VelocityGas", {25, 10}}, {"VolumeFractionGas", {0.5, 0}}},
+           false,
+           "",
+           {1.2, 2.4}},
           {"one velocity for all", {{"DensityWater", {1000, 1000}}, {"VolumeFractionWater", {0.5, 0}}}, false},
           {"means over time", {{"VelocityMean", {20, 10}}, {"VolumeFractionMean", {0.4, 0.9}}}, false},
           {"means of the density alone", {{"VelocityMean", {20, 10}}, {"DensityMean", {1.2, 1.2}}}, false}}) {
@@ -612,7 +618,7 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
                         for (const char* axis : {"X", "Y", "Z"})
                             add(field + axis, *axis == 'X' ? value : 0);
                     };
-                    add(fluid + "Density", 1.2);
+                    add(fluid + "Density", density[side]);
                     add(fluid + "VolumeFraction", share[side]);
                     addVector(fluid + "Velocity", 10 / share[side]);
                     for (const auto& [field, values] : others)
