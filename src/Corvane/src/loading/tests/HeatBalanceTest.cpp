@@ -1289,11 +1289,12 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeatInPrismsThatConductByDirec
             if (part.label == "FlowSolution_t") {
                 part.children[1].name = "Temperature";
                 Reals& values = std::get<Reals>(part.children[1].data);
-                for (size_t cell = 0; cell < values.size(); ++cell) // their middles lie beside those of the hexahedra
+                const size_t cells = values.size();
+                for (size_t cell = 0; cell < cells; ++cell) // their middles lie beside those of the hexahedra
                     values[cell] += slopes[i] * (cell % 2 == 0 ? 1 : -1) / 6;
                 for (const char* axis : {"X", "Y", "Z"})
                     part.children.push_back(array("ThermalConductivity" + std::string(axis),
-                                                  Reals(values.size(), i == 1 && *axis == 'X' ? 1 : 10)));
+                                                  Reals(cells, i == 1 && *axis == 'X' ? 1 : 10)));
             }
     }
     open({base("Base", 3, zones)});
