@@ -514,10 +514,9 @@ bool DataReader::CaseLoad::showTimestep() {
         return true; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
-    else {
+    else
         CaseUpdates::moveMeshes(plan_.caseName, domains);
-        RegionUtilities::updateBoundaryTypes(results, domains);
-    }
+    RegionUtilities::updateBoundaryTypes(results, domains);
     return true;
 }
 
