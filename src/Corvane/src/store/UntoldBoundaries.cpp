@@ -42,6 +42,19 @@ class Field {
     }
 
     bool isKnown() const { return variable_ != nullptr; }
+    // The mesh lies elsewhere at the timestep of the values.
+    void follow(TROVDIImp& results, int timestep) {
+        const int shown = results.getCurrentTimestep();
+        try {
+            results.setCurrentTimestep(timestep);
+            if (auto xyz = results.readVertexCoordinates(mesh_.getName());
+                xyz && xyz->size() == mesh_.getVertices().size() * 3)
+                moved_.redefine(std::move(*xyz));
+        } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
+        }
+        results.setCurrentTimestep(shown);
+    }
+    const TripletYOLVector& getVertices() const { return moved_.empty() ? mesh_.getVertices() : moved_; }
     // Scalars along x. Not a number where there is none. `name`: that of the field, or of the other velocity.
     std::vector<TripletD> at(const std::vector<uint32_t>& elements, const std::string& name) const {
         std::vector<float> found;
@@ -50,7 +63,7 @@ class Field {
             const Shape shape = elements_[element];
             const Triplet value = values_->has(shape) ? (*values_)[shape] : Triplet::undefined();
             found.insert(found.end(), {value[0], value[1], value[2]});
-            places.push_back(mesh_.getElementCenters()[element]);
+            places.push_back(moved_.empty() ? mesh_.getElementCenters()[element] : findMiddle(shape));
         }
         if (name != told_)
             StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
@@ -67,8 +80,16 @@ class Field {
     }
 
   private:
+    Triplet findMiddle(const Shape& element) const {
+        TripletD sum;
+        for (int corner = 0; corner < element.getNumVertices(); ++corner)
+            sum += TripletD(moved_[size_t(element.getVertex(corner))]);
+        return Triplet(sum / double(element.getNumVertices()));
+    }
+
     const DomainGeometry& mesh_;
-    std::string told_; // which of the two velocities the results have, or the variable itself
+    TripletYOLVector moved_; // vertices; none where they lie as in the mesh
+    std::string told_;       // which of the two velocities the results have, or the variable itself
     trovdi::DIFieldData atVertices_;
     std::unique_ptr<Variable> variable_;
     std::optional<ElementValues> values_;
@@ -234,6 +255,10 @@ class UntoldBoundaries {
         bool isKnown = false, isOpen = false, isGrazed = false;
         double flow = 0; // outwards, in the end
     };
+    struct Instant { // of a part whose mesh moves
+        std::vector<Face> faces;
+        std::vector<TripletD> velocities; // on these, as somebody at rest sees them
+    };
     struct Interval { // between a timestep that was looked at and the next or the last one
         int from, to;
         double seconds;
@@ -247,8 +272,8 @@ class UntoldBoundaries {
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
     bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
-    const std::vector<Face>& getFaces(size_t part, int timestep);
-    const std::vector<TripletD>& getVelocitiesOnFaces(size_t part, int timestep); // empty where it has none
+    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other);
+    const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
     bool isCarried(const Boundary& boundary);
     std::vector<Interval> findIntervals() const;
     std::set<int> chooseTimesteps() const;
@@ -284,9 +309,7 @@ class UntoldBoundaries {
     std::vector<std::vector<std::optional<Place>>> partners_;                      // by part and face
     std::map<std::pair<std::string, size_t>, Field> fields_;                       // by mesh
     std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
-    // By part and timestep, where the mesh moves.
-    std::map<std::pair<size_t, int>, std::vector<Face>> placedFaces_;
-    std::map<std::pair<size_t, int>, std::vector<TripletD>> velocitiesOnFaces_;
+    std::map<std::pair<size_t, int>, Instant> instants_;                           // by part and timestep
 };
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
@@ -371,17 +394,14 @@ void UntoldBoundaries::findPassages(int timestep) {
     for (size_t p = 0; p < parts_.size(); ++p) {
         const Part& part = parts_[p];
         std::optional<Field> other;
-        const Field* const field = timestep == timestep_ ? getField(velocity, part.getNumber())
-                                                         : &other.emplace(velocity, part.getMesh(), results_, timestep);
-        if (!field || !field->isKnown())
+        const Field* const field = findVelocity(p, timestep, other);
+        if (!field)
             continue;
-        const std::vector<Face>& faces = getFaces(p, timestep);
+        const std::vector<Face>& faces = moves(p) ? getInstant(p, timestep, field).faces : part.getFaces();
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
         const Part::Values values = part.find(*field, velocity);
         for (size_t i = 0; i < faces.size(); ++i)
             passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i]);
-        if (moves(p))
-            velocitiesOnFaces_[{p, timestep}] = part.find(*field, velocityAtRest).onFaces;
     }
     // Means of cells stand still nowhere, and tell nothing of the boundary itself.
     bool areOwn = false;
@@ -395,32 +415,23 @@ void UntoldBoundaries::findPassages(int timestep) {
     }
 }
 
-const std::vector<Face>& UntoldBoundaries::getFaces(size_t part, int timestep) {
-    const DomainGeometry& mesh = parts_[part].getMesh();
-    if (timestep == timestep_ || !moves(part))
-        return parts_[part].getFaces();
-    const auto [faces, isNew] = placedFaces_.try_emplace({part, timestep}, parts_[part].getFaces());
-    if (isNew) {
-        const int shown = results_.getCurrentTimestep();
-        try {
-            results_.setCurrentTimestep(timestep);
-            TripletYOLVector vertices;
-            vertices.redefine(results_.readVertexCoordinates(mesh.getName()).value());
-            if (vertices.size() == mesh.getVertices().size())
-                faces->second = parts_[part].placeFaces(vertices);
-        } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
-        }
-        results_.setCurrentTimestep(shown);
-    }
-    return faces->second;
+// `other` gets it where this isn't the timestep of the meshes. Null where the part has none.
+const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other) {
+    if (timestep == timestep_)
+        return getField(velocity, parts_[part].getNumber());
+    other.emplace(velocity, parts_[part].getMesh(), results_, timestep);
+    if (moves(part))
+        other->follow(results_, timestep);
+    return other->isKnown() ? &*other : nullptr;
 }
 
-const std::vector<TripletD>& UntoldBoundaries::getVelocitiesOnFaces(size_t part, int timestep) {
-    const auto [velocities, isNew] = velocitiesOnFaces_.try_emplace({part, timestep});
-    if (isNew)
-        if (const Field field(velocity, parts_[part].getMesh(), results_, timestep); field.isKnown())
-            velocities->second = parts_[part].find(field, velocityAtRest).onFaces;
-    return velocities->second;
+const UntoldBoundaries::Instant& UntoldBoundaries::getInstant(size_t part, int timestep, const Field* known) {
+    const auto [instant, isNew] = instants_.try_emplace({part, timestep});
+    std::optional<Field> other;
+    if (const Field* field = !isNew ? nullptr : known ? known : findVelocity(part, timestep, other))
+        instant->second = {parts_[part].placeFaces(field->getVertices()),
+                           parts_[part].find(*field, velocityAtRest).onFaces};
+    return instant->second;
 }
 
 // Where the mesh moves, the faces of a wall go as far from one timestep to the next as the fluid beside them: it is a
@@ -433,14 +444,13 @@ bool UntoldBoundaries::isCarried(const Boundary& boundary) {
     double moved = 0, apart = 0;
     for (const auto& [from, to, seconds] : faces.empty() ? std::vector<Interval>() : findIntervals())
         for (const auto& [part, number] : faces) {
-            const std::vector<TripletD>&before = getVelocitiesOnFaces(part, from),
-                  &after = getVelocitiesOnFaces(part, to);
-            if (before.empty() || after.empty())
+            const Instant &before = getInstant(part, from), &after = getInstant(part, to);
+            if (before.faces.empty() || after.faces.empty())
                 continue;
-            const Face &first = getFaces(part, from)[number], &last = getFaces(part, to)[number];
+            const Face &first = before.faces[number], &last = after.faces[number];
             const TripletD area = (first.area + last.area) * 0.5, way = last.middle - first.middle;
             const double size = area.length(), speed = way.dot(area) / size / seconds,
-                         ofFlow = (before[number] + after[number]).dot(area) / size / 2;
+                         ofFlow = (before.velocities[number] + after.velocities[number]).dot(area) / size / 2;
             if (std::isnan(speed + ofFlow))
                 continue;
             moved += speed * speed * size;
