@@ -798,6 +798,7 @@ static void warnOfMovingWalls(const Names& moving) {
 }
 
 // Those are openings through which as much flows in as out: a piston only pushes, and a stirrer takes the fluid along.
+// Where the mesh tells what pushes, all others are.
 void UntoldBoundaries::settleCalledWalls() {
     Names names;
     std::set<const Boundary*> passed;
@@ -809,7 +810,9 @@ void UntoldBoundaries::settleCalledWalls() {
             flow += boundary.flow;
             amount += std::abs(boundary.flow);
         }
-    const bool goesThrough = std::abs(flow) < amount / 2;
+    const auto pushes = [&](const Boundary& boundary) { return isCarried(boundary); };
+    const bool goesThrough =
+        !passed.empty() && (std::abs(flow) < amount / 2 || std::ranges::any_of(boundaries_, pushes));
     for (const Boundary& boundary : boundaries_) {
         const bool isOpening = goesThrough && passed.contains(&boundary) && trovdi::namesOpening(boundary.name);
         untold_.tellBoundaryType(boundary.path, isOpening ? "" : "WALL");

@@ -322,6 +322,12 @@ TEST_F(CgnsWriters, ShowByTheMeshWhichUntoldBoundariesMove) {
             EXPECT_EQ(std::abs(calculate("massFlow", "Last")) < 1e-3, kind.isLastWall);
         }
     }
+    Nodes calledWalls = {atLowX("Inlet"), atHighX("Last")};
+    for (Node& end : calledWalls)
+        end.data = "BCWall";
+    open({runOf(stretched, fromInflow(2), calledWalls)});
+    EXPECT_NEAR(calculate("massFlow", "Inlet"), 2 * 2 * 9, 1e-3);
+    EXPECT_NE(allWarnings().find("leads through 'Inlet'"), std::string::npos) << allWarnings();
 }
 
 // It has no thickness, and lies between cells of one zone.
