@@ -243,6 +243,7 @@ class UntoldBoundaries {
     UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
                      const std::set<std::string>& domains, int timestep);
     void settle();
+    void warnOfTravellers();
     Names openShut(); // gives the paths of those that are openings at this timestep
 
   private:
@@ -263,6 +264,9 @@ class UntoldBoundaries {
         int from, to;
         double seconds;
     };
+    struct Travel { // across the faces, by the squares of the speeds
+        double ofFaces = 0, ofFlow = 0, apart = 0;
+    };
     enum class Behind { other, body, fan, nextZone, sameFaces };
     struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
         double before, behind;
@@ -274,6 +278,7 @@ class UntoldBoundaries {
     bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
     const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other);
     const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
+    Travel follow(const Boundary& boundary);
     bool isCarried(const Boundary& boundary);
     std::vector<Interval> findIntervals() const;
     std::set<int> chooseTimesteps() const;
@@ -437,11 +442,16 @@ const UntoldBoundaries::Instant& UntoldBoundaries::getInstant(size_t part, int t
 // Where the mesh moves, the faces of a wall go as far from one timestep to the next as the fluid beside them: it is a
 // piston, a flap or a blade. An opening that travels, such as a nozzle, lets the fluid overtake it.
 bool UntoldBoundaries::isCarried(const Boundary& boundary) {
-    constexpr double mostUnlike = 0.1; // of the squares: the timesteps may lie far apart
+    constexpr double mostUnlike = 0.1; // the timesteps may lie far apart
+    const Travel travel = follow(boundary);
+    return travel.apart < mostUnlike * travel.ofFaces;
+}
+
+UntoldBoundaries::Travel UntoldBoundaries::follow(const Boundary& boundary) {
     std::vector<Place> faces;
     std::ranges::copy_if(boundary.faces, std::back_inserter(faces),
                          [&](const Place& face) { return moves(face.part); });
-    double moved = 0, apart = 0;
+    Travel travel;
     for (const auto& [from, to, seconds] : faces.empty() ? std::vector<Interval>() : findIntervals())
         for (const auto& [part, number] : faces) {
             const Instant &before = getInstant(part, from), &after = getInstant(part, to);
@@ -453,10 +463,11 @@ bool UntoldBoundaries::isCarried(const Boundary& boundary) {
                          ofFlow = (before.velocities[number] + after.velocities[number]).dot(area) / size / 2;
             if (std::isnan(speed + ofFlow))
                 continue;
-            moved += speed * speed * size;
-            apart += std::pow(ofFlow - speed, 2) * size;
+            travel.ofFaces += speed * speed * size;
+            travel.ofFlow += ofFlow * ofFlow * size;
+            travel.apart += std::pow(ofFlow - speed, 2) * size;
         }
-    return apart < mostUnlike * moved;
+    return travel;
 }
 
 std::vector<UntoldBoundaries::Interval> UntoldBoundaries::findIntervals() const {
@@ -831,6 +842,19 @@ bool UntoldBoundaries::mayMeshMove() const {
            });
 }
 
+void UntoldBoundaries::warnOfTravellers() {
+    constexpr double considerable = 0.02 * 0.02;
+    findPassages(timestep_);
+    Names names;
+    for (const Boundary& boundary : boundaries_)
+        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.ofFlow)
+            names.push_back(boundary.name);
+    if (!names.empty())
+        warn(UserMsg("The mesh takes openings along: %1. Mass flows there are those that somebody at rest sees. What "
+                     "passes the openings themselves differs by their own speed.")
+                 .arg(list(names)));
+}
+
 Names UntoldBoundaries::openShut() {
     findPassages(timestep_);
     findPartners();
@@ -921,6 +945,18 @@ void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& dom
     if (untold && !untold->getUntoldBoundaries().empty())
         UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains, results.getTimestepOfFinalState())
             .settle();
+}
+
+void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains) {
+    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
+    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
+    if (!untold || std::ranges::none_of(domains, moves))
+        return;
+    std::set<std::string> openings;
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(info.type) && !info.isUnknown)
+            openings.insert(path);
+    UntoldBoundaries(*untold, openings, results, domains, results.getTimestepOfFinalState()).warnOfTravellers();
 }
 
 Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {

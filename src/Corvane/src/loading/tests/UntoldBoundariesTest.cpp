@@ -313,6 +313,9 @@ TEST_F(CgnsWriters, ShowByTheMeshWhichUntoldBoundariesMove) {
                                       },
                                       false, false}}) {
         const std::string path = open({runOf(kind.place, kind.velocity, {atLowX("First"), atHighX("Last")})});
+        EXPECT_EQ(allWarnings().find("takes openings along: 'First', 'Last'") != std::string::npos,
+                  std::string(kind.what).starts_with("nozzle"))
+            << allWarnings();
         for (const char* timestep : {"5", "1"}) {
             SCOPED_TRACE(std::string(kind.what) + ", first at timestep " + timestep);
             run("> load filename=" + path + ", timestep=" + timestep + "\n> load timestep=3\n");
