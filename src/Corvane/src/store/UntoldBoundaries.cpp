@@ -264,8 +264,8 @@ class UntoldBoundaries {
         int from, to;
         double seconds;
     };
-    struct Travel { // across the faces, by the squares of the speeds
-        double ofFaces = 0, ofFlow = 0, apart = 0;
+    struct Travel { // squares of speeds across the faces, and of those in all directions
+        double ofFaces = 0, apart = 0, whole = 0;
     };
     enum class Behind { other, body, fan, nextZone, sameFaces };
     struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
@@ -458,14 +458,15 @@ UntoldBoundaries::Travel UntoldBoundaries::follow(const Boundary& boundary) {
             if (before.faces.empty() || after.faces.empty())
                 continue;
             const Face &first = before.faces[number], &last = after.faces[number];
-            const TripletD area = (first.area + last.area) * 0.5, way = last.middle - first.middle;
-            const double size = area.length(), speed = way.dot(area) / size / seconds,
-                         ofFlow = (before.velocities[number] + after.velocities[number]).dot(area) / size / 2;
-            if (std::isnan(speed + ofFlow))
+            const TripletD area = (first.area + last.area) * 0.5, ofFace = (last.middle - first.middle) / seconds,
+                           ofFlow = (before.velocities[number] + after.velocities[number]) * 0.5;
+            const double size = area.length(), across = ofFace.dot(area) / size,
+                         apart = ofFlow.dot(area) / size - across;
+            if (std::isnan(apart))
                 continue;
-            travel.ofFaces += speed * speed * size;
-            travel.ofFlow += ofFlow * ofFlow * size;
-            travel.apart += std::pow(ofFlow - speed, 2) * size;
+            travel.ofFaces += across * across * size;
+            travel.apart += apart * apart * size;
+            travel.whole += (ofFace.dot(ofFace) + ofFlow.dot(ofFlow)) * size;
         }
     return travel;
 }
@@ -847,7 +848,7 @@ void UntoldBoundaries::warnOfTravellers() {
     findPassages(timestep_);
     Names names;
     for (const Boundary& boundary : boundaries_)
-        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.ofFlow)
+        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.whole)
             names.push_back(boundary.name);
     if (!names.empty())
         warn(UserMsg("The mesh takes openings along: %1. Mass flows there are those that somebody at rest sees. What "
