@@ -633,38 +633,59 @@ std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timeste
     return xyz;
 }
 
-// By the squares of the velocities beside the faces: at the vertices, or in the cells of these sets.
-static bool isAlongFlow(const trovdi::DIDomainGeometry& mesh, const trovdi::DIFaceSet& faces,
-                        const FieldValues& velocity, const std::vector<CgnsElementSet>* cells) {
-    constexpr double remainder = 0.005;
+namespace {
+
+// x y z of each vertex or cell. Where the mesh moves, that is halfway between the last two timesteps, and the vertices
+// have velocities, too.
+struct LastFlow {
+    std::vector<float> places, motion;
+    FieldValues velocity;
+};
+
+template <class Floats>
+void moveHalfway(Floats& values, const Floats& to) {
+    for (size_t i = 0; i < std::min(values.size(), to.size()); ++i)
+        values[i] = (values[i] + to[i]) / 2;
+}
+
+} // namespace
+
+// By the squares of the velocities beside the faces: at the vertices, or in the cells of these sets. A flap that moves
+// takes the flow along.
+static bool isAlongFlow(const std::vector<trovdi::DIElementSet>& elements, const trovdi::DIFaceSet& faces,
+                        const LastFlow& flow, const std::vector<CgnsElementSet>* cells) {
+    constexpr double remainder = 0.005, mostUnlikeMotion = 0.1;
     const auto vectorAt = [](const auto& values, size_t i) {
         return TripletD(values[3 * i], values[3 * i + 1], values[3 * i + 2]);
     };
-    const std::vector<std::vector<int>> corners = listVertices(mesh.elementSets, faces);
-    double through = 0, whole = 0;
+    const std::vector<std::vector<int>> corners = listVertices(elements, faces);
+    double through = 0, whole = 0, moved = 0;
     for (size_t i = 0; i < corners.size(); ++i) {
         const std::vector<int>& face = corners[i];
-        TripletD area, speed;
-        const TripletD first = vectorAt(mesh.coordinates, size_t(face[0] - 1));
+        TripletD area, speed, ofFace;
+        const TripletD first = vectorAt(flow.places, size_t(face[0] - 1));
         for (size_t k = 2; k < face.size(); ++k)
-            area += (vectorAt(mesh.coordinates, size_t(face[k - 1] - 1)) - first)
-                        .cross(vectorAt(mesh.coordinates, size_t(face[k] - 1)) - first);
+            area += (vectorAt(flow.places, size_t(face[k - 1] - 1)) - first)
+                        .cross(vectorAt(flow.places, size_t(face[k] - 1)) - first);
         if (cells) {
             const CgnsElementSet& set = (*cells)[size_t(faces.data[3 * i] - 1)];
             const auto element = size_t(faces.data[3 * i + 1] - 1);
-            speed =
-                vectorAt(velocity, set.cells.empty() ? size_t(set.firstCell) + element : size_t(set.cells[element]));
+            speed = vectorAt(flow.velocity,
+                             set.cells.empty() ? size_t(set.firstCell) + element : size_t(set.cells[element]));
         } else {
             for (const int corner : face)
-                speed += vectorAt(velocity, size_t(corner - 1)) * (1. / double(face.size()));
+                speed += vectorAt(flow.velocity, size_t(corner - 1)) * (1. / double(face.size()));
         }
+        for (size_t k = 0; k < face.size() && !flow.motion.empty(); ++k)
+            ofFace += vectorAt(flow.motion, size_t(face[k] - 1)) * (1. / double(face.size()));
         const double size = area.length();
         if (size > 0) {
-            through += std::pow(speed.dot(area), 2) / size;
+            through += std::pow((speed - ofFace).dot(area), 2) / size;
             whole += speed.dot(speed) * size;
+            moved += std::pow(ofFace.dot(area), 2) / size;
         }
     }
-    return through <= remainder * whole;
+    return through <= remainder * whole + mostUnlikeMotion * moved;
 }
 
 std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi::DIDomainGeometry& mesh) const {
@@ -679,13 +700,27 @@ std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi
     const CgnsVariables::Entry* entry = sheets.empty() ? nullptr : variables_.find("Velocity");
     if (!entry || entry->fields.size() != 3)
         return {};
+    const int last = getTimestepOfFinalState();
+    int before = last;
+    LastFlow flow;
     try {
+        flow.places = zone.gridOfStep.empty() ? mesh.coordinates : readVertices(zone, last); // another may be shown
+        if (!zone.gridOfStep.empty() && timesteps_.size() > 1) {
+            before = std::next(timesteps_.rbegin())->first;
+            const double seconds = timesteps_.at(last).time - timesteps_.at(before).time;
+            const std::vector<float> earlier = readVertices(zone, before);
+            for (size_t i = 0; i < earlier.size() && seconds > 0; ++i)
+                flow.motion.push_back(float((flow.places[i] - earlier[i]) / seconds));
+            moveHalfway(flow.places, earlier);
+        }
         for (const bool atCells : {true, false}) {
-            const FieldValues velocity = readValues(*entry, atCells, zone, getTimestepOfFinalState());
-            if (std::ranges::all_of(velocity, [](float part) { return part == 0; }))
+            flow.velocity = readValues(*entry, atCells, zone, last);
+            if (std::ranges::all_of(flow.velocity, [](float part) { return part == 0; }))
                 continue;
+            if (before != last)
+                moveHalfway(flow.velocity, readValues(*entry, atCells, zone, before));
             std::erase_if(sheets, [&](size_t p) {
-                return !isAlongFlow(mesh, mesh.faceSets[p], velocity, atCells ? &elementSetsOf(zone) : nullptr);
+                return !isAlongFlow(mesh.elementSets, mesh.faceSets[p], flow, atCells ? &elementSetsOf(zone) : nullptr);
             });
             return sheets;
         }

@@ -21,6 +21,7 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/store/UntoldBoundaries.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -307,6 +308,7 @@ void DataReader::CaseLoad::loadEverything() {
     readSurfaceGroups(results);
     tellOmissions(results);
     warnOfDomainsInOnePlace(results);
+    warnOfTravellingOpenings(results, domains);
     before_.renameReferences(getReplaced(), plan_.caseName);
 }
 
@@ -514,10 +516,9 @@ bool DataReader::CaseLoad::showTimestep() {
         return true; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
-    else {
+    else
         CaseUpdates::moveMeshes(plan_.caseName, domains);
-        RegionUtilities::updateBoundaryTypes(results, domains);
-    }
+    RegionUtilities::updateBoundaryTypes(results, domains);
     return true;
 }
 

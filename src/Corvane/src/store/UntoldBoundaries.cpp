@@ -7,14 +7,17 @@
 #include "Corvane/src/store/RigidMotion.h"
 #include "Corvane/src/store/RowsBehindFaces.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/store/WaysOutOfFlow.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
@@ -39,6 +42,19 @@ class Field {
     }
 
     bool isKnown() const { return variable_ != nullptr; }
+    // The mesh lies elsewhere at the timestep of the values.
+    void follow(TROVDIImp& results, int timestep) {
+        const int shown = results.getCurrentTimestep();
+        try {
+            results.setCurrentTimestep(timestep);
+            if (auto xyz = results.readVertexCoordinates(mesh_.getName());
+                xyz && xyz->size() == mesh_.getVertices().size() * 3)
+                moved_.redefine(std::move(*xyz));
+        } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
+        }
+        results.setCurrentTimestep(shown);
+    }
+    const TripletYOLVector& getVertices() const { return moved_.empty() ? mesh_.getVertices() : moved_; }
     // Scalars along x. Not a number where there is none. `name`: that of the field, or of the other velocity.
     std::vector<TripletD> at(const std::vector<uint32_t>& elements, const std::string& name) const {
         std::vector<float> found;
@@ -47,7 +63,7 @@ class Field {
             const Shape shape = elements_[element];
             const Triplet value = values_->has(shape) ? (*values_)[shape] : Triplet::undefined();
             found.insert(found.end(), {value[0], value[1], value[2]});
-            places.push_back(mesh_.getElementCenters()[element]);
+            places.push_back(moved_.empty() ? mesh_.getElementCenters()[element] : findMiddle(shape));
         }
         if (name != told_)
             StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
@@ -64,8 +80,16 @@ class Field {
     }
 
   private:
+    Triplet findMiddle(const Shape& element) const {
+        TripletD sum;
+        for (int corner = 0; corner < element.getNumVertices(); ++corner)
+            sum += TripletD(moved_[size_t(element.getVertex(corner))]);
+        return Triplet(sum / double(element.getNumVertices()));
+    }
+
     const DomainGeometry& mesh_;
-    std::string told_; // which of the two velocities the results have, or the variable itself
+    TripletYOLVector moved_; // vertices; none where they lie as in the mesh
+    std::string told_;       // which of the two velocities the results have, or the variable itself
     trovdi::DIFieldData atVertices_;
     std::unique_ptr<Variable> variable_;
     std::optional<ElementValues> values_;
@@ -77,6 +101,14 @@ struct Face {
     uint32_t element;
     int side;              // of the element
     TripletD middle, area; // outwards
+
+    // False for one without a place.
+    bool place(const Shape& ofElement, const TripletYOLVector& vertices) {
+        const FacePolygon polygon(ofElement.getFace(side), ofElement.getVertices(), vertices.data());
+        middle = polygon.centreOfArea();
+        area = TripletD(ofElement.getAreaVectorForFace(side, vertices));
+        return polygon.isDefined() && area.length() > 0;
+    }
 };
 
 // What is untold of the surface of one mesh.
@@ -94,6 +126,14 @@ class Part {
     const DomainGeometry& getMesh() const { return *mesh_; }
     size_t getNumber() const { return number_; } // of the mesh
     const std::vector<Face>& getFaces() const { return faces_; }
+    // As they are while the vertices lie elsewhere.
+    std::vector<Face> placeFaces(const TripletYOLVector& vertices) const {
+        const NumberedElements elements(*mesh_);
+        std::vector<Face> placed = faces_;
+        for (Face& face : placed)
+            face.place(elements[face.element], vertices);
+        return placed;
+    }
 
     struct Values { // of each face: in the cell behind it, and as they go on from the cells to the face
         std::vector<TripletD> inCells, onFaces;
@@ -199,10 +239,12 @@ class Meeting {
 
 class UntoldBoundaries {
   public:
+    // `timestep`: at which the surroundings of the boundaries are looked at, whichever is shown.
     UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
-                     const std::set<std::string>& domains);
+                     const std::set<std::string>& domains, int timestep);
     void settle();
-    Names findOpen(int timestep);
+    void warnOfTravellers();
+    Names openShut(); // gives the paths of those that are openings at this timestep
 
   private:
     struct Place { // of a face
@@ -214,13 +256,31 @@ class UntoldBoundaries {
         bool isKnown = false, isOpen = false, isGrazed = false;
         double flow = 0; // outwards, in the end
     };
-    enum class Behind { other, body, fan, nextZone };
+    struct Instant { // of a part whose mesh moves
+        std::vector<Face> faces;
+        std::vector<TripletD> velocities; // on these, as somebody at rest sees them
+    };
+    struct Interval { // between a timestep that was looked at and the next or the last one
+        int from, to;
+        double seconds;
+    };
+    struct Travel { // squares of speeds across the faces, and of those in all directions
+        double ofFaces = 0, apart = 0, whole = 0;
+    };
+    enum class Behind { other, body, fan, nextZone, sameFaces };
     struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
         double before, behind;
     };
 
+    const DomainGeometry* findMesh(const std::string& domain);
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
+    bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
+    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other);
+    const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
+    Travel follow(const Boundary& boundary);
+    bool isCarried(const Boundary& boundary);
+    std::vector<Interval> findIntervals() const;
     std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
     bool mayMeshMove() const;
@@ -245,18 +305,21 @@ class UntoldBoundaries {
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
     const bool isAlone_; // the domain
+    const int timestep_;
+    std::set<int> lookedAt_;
+    std::vector<std::unique_ptr<DomainGeometry>> ownMeshes_;
     std::vector<const DomainGeometry*> meshes_;
     std::vector<Boundary> boundaries_;
     std::vector<Part> parts_;
-    std::vector<std::vector<std::optional<Place>>> partners_; // by part and face
-    // At the last timestep.
+    std::vector<std::vector<std::optional<Place>>> partners_;                      // by part and face
     std::map<std::pair<std::string, size_t>, Field> fields_;                       // by mesh
     std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
+    std::map<std::pair<size_t, int>, Instant> instants_;                           // by part and timestep
 };
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
-                                   TROVDIImp& results, const std::set<std::string>& domains)
-    : untold_(untold), results_(results), isAlone_(domains.size() == 1) {
+                                   TROVDIImp& results, const std::set<std::string>& domains, int timestep)
+    : untold_(untold), results_(results), isAlone_(domains.size() == 1), timestep_(timestep) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
     for (const std::string& path : boundaries) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
@@ -266,11 +329,23 @@ UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std
         boundaries_.push_back({path, StringUtilities::pathBaseName(path)});
     }
     for (const std::string& domain : domains)
-        if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain)) {
+        if (const DomainGeometry* mesh = findMesh(domain)) {
             meshes_.push_back(mesh);
             if (const auto own = ofDomains.find(domain); own != ofDomains.end())
                 addPart(*mesh, own->second);
         }
+}
+
+const DomainGeometry* UntoldBoundaries::findMesh(const std::string& domain) {
+    const DomainGeometry* const shown = DataStorage::instance()->getDomainGeometry(domain);
+    if (!shown || timestep_ == results_.getCurrentTimestep() || !results_.hasMovingVertices(domain))
+        return shown;
+    try {
+        ownMeshes_.push_back(DomainGeometry::make(results_.getDomainGeometry(domain, timestep_)));
+        return ownMeshes_.back().get();
+    } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
+        return shown;
+    }
 }
 
 void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
@@ -288,15 +363,12 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
             if (double(number++ * goldenRatio) > share * UINT32_MAX)
                 return;
-            const uint32_t element = elements.numberOf(face.element);
-            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                      mesh.getVertices().data());
-            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-            const Triplet& centre = mesh.getElementCenters()[element];
-            if (!polygon.isDefined() || centre.isUndefined() || !(area.length() > 0))
+            Face own{boundary, elements.numberOf(face.element), face.side, {}, {}};
+            const Triplet& centre = mesh.getElementCenters()[own.element];
+            if (centre.isUndefined() || !own.place(face.element, mesh.getVertices()))
                 return;
-            faces.push_back({boundary, element, face.side, polygon.centreOfArea(), area});
-            ends.push_back({element, face.side, Triplet(faces.back().middle - TripletD(centre))});
+            faces.push_back(own);
+            ends.push_back({own.element, face.side, Triplet(own.middle - TripletD(centre))});
         });
     }
     if (faces.empty())
@@ -306,11 +378,12 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
 }
 
-static void addNodes(const Part& part, std::span<const float> atVertices, std::vector<PassageAtNodes>& passages) {
+static void addNodes(const DomainGeometry& mesh, const std::vector<Face>& faces, std::span<const float> atVertices,
+                     std::vector<PassageAtNodes>& passages) {
     if (atVertices.empty())
         return;
-    const NumberedElements elements(part.getMesh());
-    for (const Face& face : part.getFaces()) {
+    const NumberedElements elements(mesh);
+    for (const Face& face : faces) {
         const Shape element = elements[face.element];
         std::vector<TripletD> velocities;
         for (const LocalNode node : element.getFace(face.side))
@@ -322,17 +395,18 @@ static void addNodes(const Part& part, std::span<const float> atVertices, std::v
 void UntoldBoundaries::findPassages(int timestep) {
     std::vector<Passage> passages(boundaries_.size());
     std::vector<PassageAtNodes> atNodes(boundaries_.size());
-    for (const Part& part : parts_) {
-        std::optional<Field> earlier;
-        const Field* const field = timestep == results_.getTimestepOfFinalState()
-                                       ? getField(velocity, part.getNumber())
-                                       : &earlier.emplace(velocity, part.getMesh(), results_, timestep);
-        if (!field || !field->isKnown())
+    lookedAt_.insert(timestep);
+    for (size_t p = 0; p < parts_.size(); ++p) {
+        const Part& part = parts_[p];
+        std::optional<Field> other;
+        const Field* const field = findVelocity(p, timestep, other);
+        if (!field)
             continue;
-        addNodes(part, field->getAtVertices(), atNodes);
+        const std::vector<Face>& faces = moves(p) ? getInstant(p, timestep, field).faces : part.getFaces();
+        addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
         const Part::Values values = part.find(*field, velocity);
-        for (size_t i = 0; i < part.getFaces().size(); ++i)
-            passages[part.getFaces()[i].boundary].add(part.getFaces()[i].area, values.inCells[i], values.onFaces[i]);
+        for (size_t i = 0; i < faces.size(); ++i)
+            passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i]);
     }
     // Means of cells stand still nowhere, and tell nothing of the boundary itself.
     bool areOwn = false;
@@ -346,10 +420,73 @@ void UntoldBoundaries::findPassages(int timestep) {
     }
 }
 
+// `other` gets it where this isn't the timestep of the meshes. Null where the part has none.
+const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other) {
+    if (timestep == timestep_)
+        return getField(velocity, parts_[part].getNumber());
+    other.emplace(velocity, parts_[part].getMesh(), results_, timestep);
+    if (moves(part))
+        other->follow(results_, timestep);
+    return other->isKnown() ? &*other : nullptr;
+}
+
+const UntoldBoundaries::Instant& UntoldBoundaries::getInstant(size_t part, int timestep, const Field* known) {
+    const auto [instant, isNew] = instants_.try_emplace({part, timestep});
+    std::optional<Field> other;
+    if (const Field* field = !isNew ? nullptr : known ? known : findVelocity(part, timestep, other))
+        instant->second = {parts_[part].placeFaces(field->getVertices()),
+                           parts_[part].find(*field, velocityAtRest).onFaces};
+    return instant->second;
+}
+
+// Where the mesh moves, the faces of a wall go as far from one timestep to the next as the fluid beside them: it is a
+// piston, a flap or a blade. An opening that travels, such as a nozzle, lets the fluid overtake it.
+bool UntoldBoundaries::isCarried(const Boundary& boundary) {
+    constexpr double mostUnlike = 0.1; // the timesteps may lie far apart
+    const Travel travel = follow(boundary);
+    return travel.apart < mostUnlike * travel.ofFaces;
+}
+
+UntoldBoundaries::Travel UntoldBoundaries::follow(const Boundary& boundary) {
+    std::vector<Place> faces;
+    std::ranges::copy_if(boundary.faces, std::back_inserter(faces),
+                         [&](const Place& face) { return moves(face.part); });
+    Travel travel;
+    for (const auto& [from, to, seconds] : faces.empty() ? std::vector<Interval>() : findIntervals())
+        for (const auto& [part, number] : faces) {
+            const Instant &before = getInstant(part, from), &after = getInstant(part, to);
+            if (before.faces.empty() || after.faces.empty())
+                continue;
+            const Face &first = before.faces[number], &last = after.faces[number];
+            const TripletD area = (first.area + last.area) * 0.5, ofFace = (last.middle - first.middle) / seconds,
+                           ofFlow = (before.velocities[number] + after.velocities[number]) * 0.5;
+            const double size = area.length(), across = ofFace.dot(area) / size,
+                         apart = ofFlow.dot(area) / size - across;
+            if (std::isnan(apart))
+                continue;
+            travel.ofFaces += across * across * size;
+            travel.apart += apart * apart * size;
+            travel.whole += (ofFace.dot(ofFace) + ofFlow.dot(ofFlow)) * size;
+        }
+    return travel;
+}
+
+std::vector<UntoldBoundaries::Interval> UntoldBoundaries::findIntervals() const {
+    const std::string units = getTimeUnits(results_.getCaseName());
+    std::vector<Interval> intervals;
+    const trovdi::DITransientInfo* before = nullptr;
+    for (const auto& [timestep, info] : results_.getTransientInfoMap()) {
+        if (before && (lookedAt_.contains(before->timestep) || lookedAt_.contains(timestep)))
+            if (const double way = Quantity(info.time - before->time, units).convertTo("s").getVal(); way > 0)
+                intervals.push_back({before->timestep, timestep, way});
+        before = &info;
+    }
+    return intervals;
+}
+
 const Field* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
     const std::string& read = name == velocityAtRest ? velocity : name;
-    const auto [field, isNew] =
-        fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, results_.getTimestepOfFinalState());
+    const auto [field, isNew] = fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, timestep_);
     return field->second.isKnown() ? &field->second : nullptr;
 }
 
@@ -614,6 +751,10 @@ bool UntoldBoundaries::isFan(const Boundary& boundary, const RigidMotion& motion
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
     constexpr double alike = 0.5;
     double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
+    if (isCarried(boundary))
+        return Behind::body;
+    if (hasPartners(boundary))
+        return Behind::sameFaces;
     if (const Behind wholeBody = lookForWholeBody(boundary); wholeBody != Behind::other)
         return wholeBody;
     std::vector<WayOut> through;
@@ -661,7 +802,15 @@ static std::string list(const Names& names) {
     return "'" + StringUtilities::vectorToString(names, "', '") + "'";
 }
 
+static void warnOfMovingWalls(const Names& moving) {
+    if (!moving.empty())
+        warn(UserMsg("The results don't tell the type of %1. The flow there moves as a body does, so this counts as a "
+                     "wall that moves, and nothing passes it. Give openings a type in the file.")
+                 .arg(list(moving)));
+}
+
 // Those are openings through which as much flows in as out: a piston only pushes, and a stirrer takes the fluid along.
+// Where the mesh tells what pushes, all others are.
 void UntoldBoundaries::settleCalledWalls() {
     Names names;
     std::set<const Boundary*> passed;
@@ -673,7 +822,9 @@ void UntoldBoundaries::settleCalledWalls() {
             flow += boundary.flow;
             amount += std::abs(boundary.flow);
         }
-    const bool goesThrough = std::abs(flow) < amount / 2;
+    const auto pushes = [&](const Boundary& boundary) { return isCarried(boundary); };
+    const bool goesThrough =
+        !passed.empty() && (std::abs(flow) < amount / 2 || std::ranges::any_of(boundaries_, pushes));
     for (const Boundary& boundary : boundaries_) {
         const bool isOpening = goesThrough && passed.contains(&boundary) && trovdi::namesOpening(boundary.name);
         untold_.tellBoundaryType(boundary.path, isOpening ? "" : "WALL");
@@ -692,13 +843,42 @@ bool UntoldBoundaries::mayMeshMove() const {
            });
 }
 
-Names UntoldBoundaries::findOpen(int timestep) {
-    findPassages(timestep);
-    Names open;
+void UntoldBoundaries::warnOfTravellers() {
+    constexpr double considerable = 0.02 * 0.02;
+    findPassages(timestep_);
+    Names names;
     for (const Boundary& boundary : boundaries_)
-        if (boundary.isOpen)
-            open.push_back(boundary.path);
-    return open;
+        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.whole)
+            names.push_back(boundary.name);
+    if (!names.empty())
+        warn(UserMsg("The mesh takes openings along: %1. Mass flows there are those that somebody at rest sees. What "
+                     "passes the openings themselves differs by their own speed.")
+                 .arg(list(names)));
+}
+
+Names UntoldBoundaries::openShut() {
+    findPassages(timestep_);
+    findPartners();
+    Names paths, openings, moving;
+    for (const Boundary& boundary : boundaries_) {
+        if (!boundary.isOpen)
+            continue;
+        untold_.getShutBoundaries().erase(boundary.path);
+        if (lookBehind(boundary) == Behind::body) {
+            moving.push_back(boundary.name);
+            continue;
+        }
+        untold_.tellBoundaryType(boundary.path, "");
+        openings.push_back(boundary.name);
+        paths.push_back(boundary.path);
+    }
+    warnOfMovingWalls(moving);
+    if (!openings.empty())
+        warn(UserMsg(
+                 "The results don't tell the type of %1. So far this counted as a wall. Now the flow leads there, so "
+                 "it counts as an opening at all timesteps.")
+                 .arg(list(openings)));
+    return paths;
 }
 
 void UntoldBoundaries::settle() {
@@ -731,22 +911,20 @@ void UntoldBoundaries::settle() {
         } else if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
             type = "WALL";
             named.push_back(name);
-        } else if (!trovdi::namesOpening(name) && !hasPartners(boundary)) {
+        } else if (!trovdi::namesOpening(name)) {
             const Behind behind = lookBehind(boundary);
             type = behind == Behind::body && !trovdi::namesNoWall(name) ? "WALL" : "";
             if (behind == Behind::nextZone)
                 apart.push_back(name);
             else if (type == "WALL")
                 moving.push_back(name);
-            else if (!trovdi::namesNoWall(name) && (behind == Behind::fan || mayWallsMove || boundary.isGrazed))
+            else if (!trovdi::namesNoWall(name) && behind != Behind::sameFaces &&
+                     (behind == Behind::fan || mayWallsMove || boundary.isGrazed))
                 openings.push_back(name);
         }
         untold_.tellBoundaryType(boundary.path, type);
     }
-    if (!moving.empty())
-        warn(UserMsg("The results don't tell the type of %1. The flow leads there and goes on behind the same body, so "
-                     "this counts as a wall that moves, and nothing passes it. Give openings a type in the file.")
-                 .arg(list(moving)));
+    warnOfMovingWalls(moving);
     if (!named.empty())
         warn(UserMsg("The results don't tell the type of %1. The flow leads there, but by its name this counts as a "
                      "wall, and nothing passes it. Give openings a type in the file.")
@@ -766,7 +944,20 @@ void UntoldBoundaries::settle() {
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
     if (untold && !untold->getUntoldBoundaries().empty())
-        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains).settle();
+        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains, results.getTimestepOfFinalState())
+            .settle();
+}
+
+void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains) {
+    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
+    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
+    if (!untold || std::ranges::none_of(domains, moves))
+        return;
+    std::set<std::string> openings;
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(info.type) && !info.isUnknown)
+            openings.insert(path);
+    UntoldBoundaries(*untold, openings, results, domains, results.getTimestepOfFinalState()).warnOfTravellers();
 }
 
 Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
@@ -774,20 +965,8 @@ Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& doma
     if (!untold || untold->getShutBoundaries().empty() ||
         !untold->getTimestepsLookedAt().insert(results.getCurrentTimestep()).second)
         return {};
-    std::set<std::string>& shut = untold->getShutBoundaries();
-    const Names open = UntoldBoundaries(*untold, shut, results, domains).findOpen(results.getCurrentTimestep());
-    Names names;
-    for (const std::string& path : open) {
-        untold->tellBoundaryType(path, "");
-        shut.erase(path);
-        names.push_back(StringUtilities::pathBaseName(path));
-    }
-    if (!names.empty())
-        warn(UserMsg(
-                 "The results don't tell the type of %1. So far this counted as a wall. Now the flow leads there, so "
-                 "it counts as an opening at all timesteps.")
-                 .arg(list(names)));
-    return open;
+    return UntoldBoundaries(*untold, untold->getShutBoundaries(), results, domains, results.getCurrentTimestep())
+        .openShut();
 }
 
 } // namespace yol

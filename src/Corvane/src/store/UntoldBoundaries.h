@@ -15,6 +15,8 @@ class TROVDIImp;
 //     it leads into them, goes on behind the same body, and     a wall that moves, as a train in the air at rest
 //     the flanks of this drag it along
 //     it is across all faces as fast as a rigid body            a wall that moves, as a car in one boundary
+//     from one timestep to the next, the faces go as far        a wall that moves, as a piston
+//     as the fluid beside them
 //     the faces are those of another domain, too, and its       a joint
 //     values go on there
 //
@@ -24,8 +26,12 @@ class TROVDIImp;
 // between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
 
+// Mass flows are those that somebody at rest sees. A message names openings that the mesh takes along, as the nozzle of
+// a rocket: what passes them is another.
+void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains);
+
 // In a large run only some timesteps tell it. Where the one that is shown now has a flow through such a wall, this is
-// an opening from now on. Gives the paths of those.
+// an opening from now on, unless it moves there. Gives the paths of those.
 std::vector<std::string> openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
 
 } // namespace yol

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <numbers>
 
 using namespace yol;
 
@@ -232,6 +233,124 @@ TEST_F(CgnsWriters, ShowWhetherABoundaryIsAWholeBodyThatMoves) {
                     flowIn("Above", 3, speed(kind.farAway), pressure, always, {roof}, 3)})});
         EXPECT_EQ(typeOf("Car"), kind.isBody ? "WALL" : "");
         EXPECT_EQ(allWarnings().find("as a wall that moves") != std::string::npos, kind.isBody) << allWarnings();
+    }
+}
+
+using Place = std::array<double, 3>;
+using Motion = std::function<Place(const Place&, double time)>;
+
+// Five instants of a mesh that moves. `velocity`: of the fluid that is at a place then. The pressure jumps in the
+// middle.
+static Node runOf(const Motion& place, const Motion& velocity, const Nodes& named) {
+    constexpr int steps = 5, cells = cellsX * cellsY * cellsZ;
+    Node duct = zone("Duct", {cellsX + 1, cellsY + 1, cellsZ + 1, cellsX, cellsY, cellsZ, 0, 0, 0}, {});
+    duct.children.pop_back(); // the mesh
+    Reals times;
+    for (int step = 0; step < steps; ++step) {
+        const double time = times.emplace_back(step * 0.25);
+        Nodes axes = lattice(cellsX + 1, cellsY + 1, cellsZ + 1);
+        const auto at = [&](size_t axis, size_t i) -> double& { return std::get<Reals>(axes[axis].data)[i]; };
+        for (size_t i = 0; i < std::get<Reals>(axes[0].data).size(); ++i) {
+            const Place moved = place({at(0, i), at(1, i), at(2, i)}, time);
+            for (const size_t c : {0u, 1u, 2u})
+                at(c, i) = moved[c];
+        }
+        std::array<Reals, 3> velocities;
+        Reals pressure;
+        for (int i = 0; i < cells; ++i) {
+            const int x = i % cellsX, y = i / cellsX % cellsY, z = i / (cellsX * cellsY);
+            const Place own = velocity(place({x + 0.5, y + 0.5, z + 0.5}, time), time);
+            for (const size_t c : {0u, 1u, 2u})
+                velocities[c].push_back(own[c]);
+            pressure.push_back(x < cellsX / 2 ? 100 : 0);
+        }
+        duct.children.push_back({"Grid" + std::to_string(step + 1), "GridCoordinates_t", {}, axes});
+        duct.children.push_back(solution("Flow" + std::to_string(step + 1),
+                                         {location("CellCenter"), array("Density", Reals(cells, 2.)),
+                                          array("Pressure", pressure), array("VelocityX", velocities[0]),
+                                          array("VelocityY", velocities[1]), array("VelocityZ", velocities[2])}));
+    }
+    return base(
+        "Base", 3,
+        {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}}, with(duct, {conditions(named)})});
+}
+
+// The faces of a wall move as far as the fluid beside them, whichever timestep is loaded first.
+TEST_F(CgnsWriters, ShowByTheMeshWhichUntoldBoundariesMove) {
+    const auto length = [](double t) { return 1 + 0.4 * std::cos(std::numbers::pi * t); };
+    const auto growth = [](double t) { return -0.4 * std::numbers::pi * std::sin(std::numbers::pi * t); };
+    const Motion resting = [](const Place& p, double) { return p; };
+    const Motion stretched = [&](const Place& p, double t) { return Place{p[0] * length(t), p[1], p[2]}; };
+    const Motion driving = [](const Place& p, double t) { return Place{p[0] + 20 * t, p[1], p[2]}; };
+    const Motion turned = [](const Place& p, double t) {
+        const double c = std::cos(t), s = std::sin(t);
+        return Place{p[0] * c - p[1] * s, p[0] * s + p[1] * c, p[2]};
+    };
+    const auto withSpeed = [](double speed) { return [=](const Place&, double) { return Place{speed, 0, 0}; }; };
+    const auto fromInflow = [&](double inflow) { // to the piston
+        return [=](const Place& p, double t) {
+            return Place{inflow + p[0] * (growth(t) - inflow / cellsX) / length(t), 0, 0};
+        };
+    };
+    struct Kind {
+        const char* what;
+        Motion place, velocity;
+        bool isFirstWall, isLastWall;
+    };
+    for (const Kind& kind :
+         std::initializer_list<Kind>{{"piston", stretched, fromInflow(0), true, true},
+                                     {"piston that draws fluid in", stretched, fromInflow(2), false, true},
+                                     {"train", driving, withSpeed(20), true, true},
+                                     {"nozzle on a train", driving, withSpeed(40), false, false},
+                                     {"blades", turned,
+                                      [](const Place&p, double) {
+                                          return Place{-p[1], p[0], 0.5};
+                                      },
+                                      true, true},
+                                     {"inflow from rest", resting,
+                                      [](const Place&, double t) {
+                                          return Place{t, 0, 0};
+                                      },
+                                      false, false}}) {
+        const std::string path = open({runOf(kind.place, kind.velocity, {atLowX("First"), atHighX("Last")})});
+        EXPECT_EQ(allWarnings().find("takes openings along: 'First', 'Last'") != std::string::npos,
+                  std::string(kind.what).starts_with("nozzle"))
+            << allWarnings();
+        for (const char* timestep : {"5", "1"}) {
+            SCOPED_TRACE(std::string(kind.what) + ", first at timestep " + timestep);
+            run("> load filename=" + path + ", timestep=" + timestep + "\n> load timestep=3\n");
+            EXPECT_EQ(typeOf("First"), kind.isFirstWall ? "WALL" : "");
+            EXPECT_EQ(typeOf("Last"), kind.isLastWall ? "WALL" : "");
+            EXPECT_EQ(std::abs(calculate("massFlow", "First")) < 1e-3, kind.isFirstWall);
+            EXPECT_EQ(std::abs(calculate("massFlow", "Last")) < 1e-3, kind.isLastWall);
+        }
+    }
+    Nodes calledWalls = {atLowX("Inlet"), atHighX("Last")};
+    for (Node& end : calledWalls)
+        end.data = "BCWall";
+    open({runOf(stretched, fromInflow(2), calledWalls)});
+    EXPECT_NEAR(calculate("massFlow", "Inlet"), 2 * 2 * 9, 1e-3);
+    EXPECT_NE(allWarnings().find("leads through 'Inlet'"), std::string::npos) << allWarnings();
+}
+
+// It has no thickness, and lies between cells of one zone.
+TEST_F(CgnsWriters, ShowByTheMeshThatAFlapMoves) {
+    constexpr double middle = cellsX / 2;
+    const auto nearness = [](double x, double ofFlap) {
+        return x < ofFlap ? x / ofFlap : (cellsX - x) / (cellsX - ofFlap);
+    };
+    const auto way = [](double t) { return 0.5 * std::sin(2 * t); };
+    const Motion place = [&](const Place& p, double t) {
+        return Place{p[0] + way(t) * nearness(p[0], middle), p[1], p[2]};
+    };
+    const Motion velocity = [&](const Place& p, double t) {
+        return Place{std::cos(2 * t) * nearness(p[0], middle + way(t)), 0, 0};
+    };
+    const int i = cellsX / 2 + 1;
+    const std::string path = open({runOf(place, velocity, {untold("Flap", {i, 1, 1, i, cellsY + 1, cellsZ + 1})})});
+    for (const char* timestep : {"5", "1"}) {
+        run("> load filename=" + path + ", timestep=" + timestep + "\n> load timestep=3\n");
+        EXPECT_NEAR(std::abs(calculate("force_x", "Flap")), 100 * cellsY * cellsZ, 0.1) << timestep;
     }
 }
 
