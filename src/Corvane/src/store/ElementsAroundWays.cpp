@@ -14,9 +14,7 @@ namespace yol {
 static constexpr size_t grain = 1 << 9;
 
 OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
-    // A moved copy has the face sets of the mesh that it follows.
-    const DomainGeometry& original =
-        mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
+    const DomainGeometry& original = mesh.getOriginal(); // which has the face sets of a moved copy, too
     const NumberedElements elements(original);
     const auto listFaces = [&](const std::set<int>& faceSets) {
         Faces faces;
