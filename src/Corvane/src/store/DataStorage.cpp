@@ -229,8 +229,7 @@ static bool lacks(const TROVDIImp& results, const std::string& name) {
     return !results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : name);
 }
 
-// The variables that the values of another one are made of. A frozen copy has its own.
-static std::set<std::string> findSources(const GenericZAQObject& variable) {
+std::set<std::string> DataStorage::getSources(const ZAQObject& variable) {
     const std::string recipe = variable.getValue("Recipe");
     if (recipe == "Vector Component")
         return {variable.getValue("Variable")};
@@ -261,7 +260,7 @@ static bool leadsToItself(const std::string& name, const TROVDIImp& results) {
         open.pop_back();
         const GenericZAQObject* const formula = lacks(results, next) ? store.getFormulaForOthers(next) : nullptr;
         const GenericZAQObject* const maker = formula ? formula : store.getVariableObject(next);
-        for (const std::string& source : maker ? findSources(*maker) : std::set<std::string>())
+        for (const std::string& source : maker ? DataStorage::getSources(*maker) : std::set<std::string>())
             if (source == name)
                 return true;
             else if (seen.insert(source).second)

@@ -11,6 +11,7 @@ class DomainTransformer;
 class GenericZAQObject;
 class OpenCases;
 class TROVDIImp;
+class ZAQObject;
 
 // The engine's one store of results: the meshes of all loaded domains and the variables on them. What isn't there yet
 // is read from the results file when somebody asks for it.
@@ -55,6 +56,8 @@ class DataStorage : public DataStorageBase {
     GenericZAQObject* getVariableObjectIn(const std::string& domain, const std::string& name);
     // That formula; null when there is none, and when it can't count as it has other units.
     GenericZAQObject* getFormulaForOthers(const std::string& name);
+    // The variables that the values of another one are made of. A frozen copy has its own.
+    static std::set<std::string> getSources(const ZAQObject& variable);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
     // Gives the key of the copy (FrozenCopies). `evaluate` finds what an expression is within elements.
     using ElementEvaluation = std::unique_ptr<Variable>(const std::string& name, DomainGeometry&, TROVDIImp&);
