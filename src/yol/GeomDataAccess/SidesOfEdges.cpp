@@ -1,5 +1,6 @@
 #include "yol/GeomDataAccess/SidesOfEdges.h"
 
+#include "yol/Geometry/FacesAtEdge.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/ValueOwners.h"
 
@@ -138,7 +139,6 @@ FaceOfWall findFaceBehind(const Triplet& point, const Triplet& middle, const std
 }
 
 constexpr float onWall = 1e-3f; // of a face
-constexpr float sharp = 0.7f;   // the cosine between faces
 
 // Whether the nearest place lies on the edge itself, where both sides meet: as the middle of the face sees it, the wall
 // ends there, or turns off sharply.
@@ -155,7 +155,7 @@ bool isOnEdge(const FaceOfWall& behind, const std::vector<Geometry*>& walls) {
             return false;
         const Triplet off = beyond - place;
         return off.length() <= onWall * way.length() ||
-               (off.length() < further * way.length() && std::abs(off.dot(normal)) > sharp * off.length());
+               (off.length() < further * way.length() && std::abs(off.dot(normal)) > FacesAtEdge::sharp * off.length());
     });
 }
 
@@ -184,7 +184,7 @@ class SidesOfLines {
             if (!found.wall || (beside - found.place).length() > onWall * scale || isOnEdge(found, walls) ||
                 !found.shape.getNormal(found.wall->getVertices(), other))
                 continue;
-            if (side.wall && normal.dot(other) < sharp)
+            if (side.wall && normal.dot(other) < FacesAtEdge::sharp)
                 return {};
             side = found;
             normal = other;

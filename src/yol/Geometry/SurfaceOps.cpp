@@ -4,6 +4,7 @@
 #include "DerivedGeometry.h"
 #include "ElementInterpolant.h"
 #include "FacePolygon.h"
+#include "FacesAtEdge.h"
 #include "OnSurface.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
@@ -220,7 +221,6 @@ class LevelLines {
     // Where regions of one surface meet, each has vertices of its own, and so have the two sides of a thin wall: those
     // don't meet. Those of a sharp edge do, but keep their own values.
     Corner findCorner(const LevelCutter::Place& place) {
-        constexpr float sharp = 0.7f; // the cosine between the sides
         if (place.from != place.to)
             return {0, surface_.getNumVertices() + cutter_.add(place), place};
         const size_t number = points_.number(surface_.getVertices()[static_cast<size_t>(place.from)]);
@@ -235,7 +235,7 @@ class LevelLines {
             });
             return same == known.end() ? known.emplace_back(place.from) : *same;
         };
-        const int own = find([&](const Triplet& other) { return !(normal.dot(other) < sharp); });
+        const int own = find([&](const Triplet& other) { return !(normal.dot(other) < FacesAtEdge::sharp); });
         const int meeting = find([&](const Triplet& other) { return areOnSameSide(normal, other); });
         places_.try_emplace(meeting, surface_.getVertices()[static_cast<size_t>(meeting)]);
         return {0, meeting, {own, own, 0, 0, 0}};

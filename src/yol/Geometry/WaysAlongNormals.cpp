@@ -1,6 +1,7 @@
 #include "WaysAlongNormals.h"
 
 #include "FacePolygon.h"
+#include "FacesAtEdge.h"
 #include "Geometry.h"
 #include "PlacesOnFaces.h"
 #include "PointNumbers.h"
@@ -37,8 +38,6 @@ bool hasArea(const Corner& corner) {
     return corner.normal.length() > 0;
 }
 
-constexpr double opposite = -0.9, sharp = 0.7; // cosines between faces: a cylinder of eight sides has no sharp edges
-
 bool haveAngle(std::span<const Corner> corners, double cosine) {
     return std::ranges::any_of(corners, [&](const Corner& one) {
         return std::ranges::any_of(corners, [&](const Corner& other) { return one.normal.dot(other.normal) < cosine; });
@@ -47,7 +46,8 @@ bool haveAngle(std::span<const Corner> corners, double cosine) {
 
 // Between a face and the one beyond its side `toAfter`. The normals point into the body that has the edge.
 bool isSharpEdge(const Corner& corner, const Corner& next) {
-    return corner.normal.dot(next.normal) < sharp && corner.normal.cross(next.normal).dot(corner.toAfter) < 0;
+    return corner.normal.dot(next.normal) < FacesAtEdge::sharp &&
+           corner.normal.cross(next.normal).dot(corner.toAfter) < 0;
 }
 
 // Where the surface goes on beyond the side `toAfter`; null where it ends.
@@ -70,7 +70,8 @@ const Corner* findNext(const Corner& corner, std::span<const Corner> corners) {
 // Tells the sides of the faces in one place apart.
 void findSides(std::span<Corner> corners, PartedSides parted) {
     const bool areEdgesParted = parted == PartedSides::OfEdges;
-    if (!haveAngle(corners, areEdgesParted ? sharp : opposite))
+    constexpr double opposite = -0.9; // cosine
+    if (!haveAngle(corners, areEdgesParted ? FacesAtEdge::sharp : opposite))
         return;
     for (size_t i = 0; i < corners.size(); ++i)
         corners[i].side = i;
@@ -104,14 +105,13 @@ class Places {
   public:
     Places(const Geometry& surface, std::vector<uint32_t> numbers)
         : numbers_(std::move(numbers)), areBent_(numbers_.size()) {
-        constexpr float smooth = 0.9f; // of two faces at a sharp edge, one looks further away from any third
         std::vector<const Triplet*> first(numbers_.size());
         const Triplet* normal = surface.getFaceNormals().data();
         for (const std::span<const int> face : listFaces(surface)) {
             for (const int vertex : normal->isUndefined() ? std::span<const int>() : face) {
                 const uint32_t place = (*this)[vertex];
                 first[place] = first[place] ? first[place] : normal;
-                areBent_[place] |= first[place]->dot(*normal) < smooth;
+                areBent_[place] |= first[place]->dot(*normal) < FacesAtEdge::smooth;
             }
             ++normal;
         }

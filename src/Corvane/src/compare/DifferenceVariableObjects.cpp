@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
@@ -40,8 +41,7 @@ bool getsDifferenceUnasked(const ZAQObject& variable) {
     static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
     if (onlyMainOnes)
         return variable.getName() == "Pressure" || variable.getName() == "Velocity";
-    const std::string turbo = variable.getValue("Turbo Variable Type");
-    return (turbo.empty() || turbo == "Not Turbo") && !variable.getBoolValue("Boundary Only");
+    return !DataStorage::isOfMachine(variable) && !variable.getBoolValue("Boundary Only");
 }
 
 std::vector<ZAQObject*> getDifferences() {

@@ -1,11 +1,11 @@
 #include "Corvane/src/store/ComparedCases.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -32,15 +32,9 @@ std::set<std::string> findSources(const std::string& name) {
     const ZAQObject* object = findVariable(name);
     if (!object)
         return ExpressionEvaluator::getVariablesUsed(name, false, "");
-    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    std::set<std::string> sources =
-        ExpressionEvaluator::getVariablesUsed(info ? info->getVariableExpressions(name, "") : Names(), false, name);
-    const std::string recipe = object->getValue("Recipe");
-    for (const auto& [kind, parameter] : {std::pair{"Vector Component", "Variable"},
-                                          {"Gradient", "Variable to Gradient"},
-                                          {"Frozen Copy", "Variable to Copy"}})
-        if (recipe == kind)
-            sources.insert(object->getValue(parameter));
+    std::set<std::string> sources = DataStorage::getSources(*object);
+    if (object->getValue("Recipe") == "Frozen Copy")
+        sources.insert(object->getValue("Variable to Copy"));
     if (!object->getValue("Related Object").empty()) // an average round the axis
         sources.insert(object->getValue("Variable"));
     return sources;

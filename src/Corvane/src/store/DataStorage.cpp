@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -43,8 +44,7 @@ std::string getMasterPath(const std::string& domain) {
 // What measures the mesh or tells places in a machine. Each copy of a vibrating mesh has a shape of its own.
 bool followsShape(const std::string& name, const GenericZAQObject* variable) {
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
-    const std::string turbo = variable ? variable->getValue("Turbo Variable Type") : "";
-    return turbo == "Turbo" || turbo == "Cylindrical" ||
+    return (variable && DataStorage::isOfMachine(*variable)) ||
            std::find(system.begin() + 10, system.end(), name) != system.end();
 }
 
@@ -223,14 +223,31 @@ GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
     return isForOthers ? formula : nullptr;
 }
 
-static bool lacks(const TROVDIImp& results, const std::string& name) {
-    const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
-    const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
-    return !results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : name);
+// Files of machines bring their axis, so that they have coordinates round it without being asked. What the user asks
+// for in others doesn't take the place of his own variables.
+static bool isWorkedOut(const GenericZAQObject& variable, const TROVDIImp& results) {
+    if (DataStorage::isOfMachine(variable))
+        return results.isFileTurbo();
+    if (variable.getValue("Velocity Names").empty())
+        return false;
+    const auto isIt = [&](const auto& made) { return made.info.name == variable.getName(); };
+    return std::ranges::any_of(StationaryFrame::describeVariables(results), isIt);
 }
 
-// The variables that the values of another one are made of. A frozen copy has its own.
-static std::set<std::string> findSources(const GenericZAQObject& variable) {
+bool DataStorage::isOfResults(const std::string& name, const TROVDIImp& results) {
+    const GenericZAQObject* object = instance()->getVariableObject(name);
+    if (object && object->getValue("Recipe") == "Vector Component")
+        object = instance()->getVariableObject(object->getValue("Variable"));
+    return results.getVariableInfoMap().contains(object ? object->getName() : name) ||
+           (object && !object->isA("user-variable") && isWorkedOut(*object, results));
+}
+
+bool DataStorage::isOfMachine(const ZAQObject& variable) {
+    const std::string type = variable.getValue("Turbo Variable Type");
+    return type == "Turbo" || type == "Cylindrical";
+}
+
+std::set<std::string> DataStorage::getSources(const ZAQObject& variable) {
     const std::string recipe = variable.getValue("Recipe");
     if (recipe == "Vector Component")
         return {variable.getValue("Variable")};
@@ -259,9 +276,10 @@ static bool leadsToItself(const std::string& name, const TROVDIImp& results) {
     while (!open.empty()) {
         const std::string next = std::move(open.back());
         open.pop_back();
-        const GenericZAQObject* const formula = lacks(results, next) ? store.getFormulaForOthers(next) : nullptr;
+        const GenericZAQObject* const formula =
+            DataStorage::isOfResults(next, results) ? nullptr : store.getFormulaForOthers(next);
         const GenericZAQObject* const maker = formula ? formula : store.getVariableObject(next);
-        for (const std::string& source : maker ? findSources(*maker) : std::set<std::string>())
+        for (const std::string& source : maker ? DataStorage::getSources(*maker) : std::set<std::string>())
             if (source == name)
                 return true;
             else if (seen.insert(source).second)
@@ -273,7 +291,8 @@ static bool leadsToItself(const std::string& name, const TROVDIImp& results) {
 GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, const std::string& name) {
     GenericZAQObject* const formula = domain.empty() ? nullptr : getFormulaForOthers(name);
     const TROVDIImp* const results = formula ? OpenCases::getDI(domain, "") : nullptr;
-    return results && lacks(*results, name) && !leadsToItself(name, *results) ? formula : getVariableObject(name);
+    return results && !isOfResults(name, *results) && !leadsToItself(name, *results) ? formula
+                                                                                     : getVariableObject(name);
 }
 
 // Under which a copy has what a boundary had itself.

@@ -11,6 +11,7 @@ class DomainTransformer;
 class GenericZAQObject;
 class OpenCases;
 class TROVDIImp;
+class ZAQObject;
 
 // The engine's one store of results: the meshes of all loaded domains and the variables on them. What isn't there yet
 // is read from the results file when somebody asks for it.
@@ -50,11 +51,18 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     // What all results have in common of a variable, such as its units. It doesn't tell how the values are made.
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
+    // Whether results have a variable of their own: in their file, perhaps as a component, or worked out by the program
+    // as the radius in a machine.
+    static bool isOfResults(const std::string& name, const TROVDIImp& results);
     // What makes the values in a domain or case: where its results lack a variable that others bring, the user's
     // formula of that name.
     GenericZAQObject* getVariableObjectIn(const std::string& domain, const std::string& name);
     // That formula; null when there is none, and when it can't count as it has other units.
     GenericZAQObject* getFormulaForOthers(const std::string& name);
+    // Whether coordinates round an axis make it, as a radius or an axial velocity.
+    static bool isOfMachine(const ZAQObject& variable);
+    // The variables that the values of another one are made of. A frozen copy has its own.
+    static std::set<std::string> getSources(const ZAQObject& variable);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
     // Gives the key of the copy (FrozenCopies). `evaluate` finds what an expression is within elements.
     using ElementEvaluation = std::unique_ptr<Variable>(const std::string& name, DomainGeometry&, TROVDIImp&);

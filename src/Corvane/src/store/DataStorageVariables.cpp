@@ -203,11 +203,11 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
         const Geometry* mesh = getGeometry(domain);
         if (!mesh)
             return nullptr;
-        const auto* whole = dynamic_cast<const DomainGeometry*>(mesh->getMasterGeom() ? mesh->getMasterGeom() : mesh);
-        if (!whole || whole->getLooseVertices().empty())
+        const auto* domainMesh = dynamic_cast<const DomainGeometry*>(mesh);
+        if (!domainMesh || domainMesh->getOriginal().getLooseVertices().empty())
             return std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis));
         TripletYOLVector places = mesh->getVertices();
-        for (const size_t vertex : whole->getLooseVertices())
+        for (const size_t vertex : domainMesh->getOriginal().getLooseVertices())
             places[vertex] = Triplet::undefined();
         return std::make_unique<ScalarVariable>(places, static_cast<int>(axis));
     }

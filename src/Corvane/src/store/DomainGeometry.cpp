@@ -102,6 +102,10 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
     return mesh;
 }
 
+const DomainGeometry& DomainGeometry::getOriginal() const {
+    return getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*getMasterGeom()) : *this;
+}
+
 DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& faces, size_t number) const {
     const int* const face = &faces.data[3 * number]; // element set, element and side, from 1
     const Shape element = getElement(face[0] - 1, face[1] - 1);

@@ -34,6 +34,10 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     uint64_t getShape() const { return shape_; }
     void noteOtherShape() { shape_ = getRevision(); } // after clearCache()
 
+    // The mesh that a moved copy follows, and that has its name in the file; else this one.
+    const DomainGeometry& getOriginal() const;
+    const std::string& getNameInFile() const { return getOriginal().getName(); }
+
     const MeshNumbering& getNumbering() const;
 
     struct ElementFace {

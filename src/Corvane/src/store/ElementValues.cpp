@@ -43,7 +43,7 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
     if (isCgns(results))
         return found; // no values on faces, but thousands of boundaries
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    const std::string& domain = mesh.getNameInFile();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
         const auto part = std::find_if(geometry.faceSets.begin(), geometry.faceSets.end(),
                                        [&](const auto& entry) { return entry.first == domain; });

@@ -14,9 +14,7 @@ namespace yol {
 static constexpr size_t grain = 1 << 9;
 
 OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
-    // A moved copy has the face sets of the mesh that it follows.
-    const DomainGeometry& original =
-        mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
+    const DomainGeometry& original = mesh.getOriginal(); // which has the face sets of a moved copy, too
     const NumberedElements elements(original);
     const auto listFaces = [&](const std::set<int>& faceSets) {
         Faces faces;
@@ -38,34 +36,48 @@ RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
                                                          : RowThroughElement::End::Wall;
 }
 
-static TripletD wayToSide(const Shape& element, int side, const TripletYOLVector& vertices) {
-    const TripletD from(vertices[size_t(nodesOf(element)[0])]);
-    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).centreOfArea() - from -
-           wayToCentre(element, vertices, from);
-}
+namespace {
 
-static double findDistance(const Shape& one, const Shape& other, const TripletYOLVector& vertices) {
-    const TripletD from(vertices[size_t(nodesOf(one)[0])]);
-    return (wayToCentre(other, vertices, from) - wayToCentre(one, vertices, from)).length();
-}
-
-// To which a way leads most straight; -1 for none.
-static int findSideAhead(const Shape& element, const Triplet& way, const TripletYOLVector& vertices) {
-    double most = 0;
-    int ahead = -1;
-    for (int side = 0; side < element.getNumFaces(); ++side) {
-        const TripletD toSide = wayToSide(element, side, vertices);
-        if (const double straight = toSide.dot(TripletD(way)) / toSide.length(); straight > most) {
-            most = straight;
-            ahead = side;
-        }
+// Where the centre of an element lies, and its sides. All ways begin nearby, so that nothing is lost to rounding.
+class OwnPlace {
+  public:
+    void find(const Shape& element, const TripletYOLVector& vertices) {
+        from_ = TripletD(vertices[size_t(nodesOf(element)[0])]);
+        centre_ = wayToCentre(element, vertices, from_);
+        toSides_.clear();
+        for (int side = 0; side < element.getNumFaces(); ++side)
+            toSides_.push_back(
+                FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).centreOfArea() - from_ -
+                centre_);
     }
-    return ahead;
-}
+    const TripletD& wayToSide(int side) const { return toSides_[size_t(side)]; } // from the centre
+    const TripletD& centre() const { return centre_; }
+    TripletD centreOf(const Shape& other, const TripletYOLVector& vertices) const {
+        return wayToCentre(other, vertices, from_);
+    }
+    // The side to which a way leads most straight; -1 for none.
+    int findSideAhead(const Triplet& way) const {
+        double most = 0;
+        int ahead = -1;
+        for (size_t side = 0; side < toSides_.size(); ++side)
+            if (const double straight = toSides_[side].dot(TripletD(way)) / toSides_[side].length(); straight > most) {
+                most = straight;
+                ahead = int(side);
+            }
+        return ahead;
+    }
+
+  private:
+    TripletD from_, centre_;
+    std::vector<TripletD> toSides_;
+};
+
+} // namespace
 
 // None where an element has no others on either side.
-static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const ElementsAround& around,
-                                                const TripletYOLVector& vertices, const OpenSides& openSides) {
+static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const OwnPlace& place,
+                                                const ElementsAround& around, const TripletYOLVector& vertices,
+                                                const OpenSides& openSides) {
     const int opposite = findOppositeSide(ahead);
     if (opposite < 0)
         return std::nullopt;
@@ -75,16 +87,18 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Ele
         if (!isAhead)
             last.side = opposite;
         const int step = isAhead ? 1 : -1;
-        row.sides[isAhead] = float(step * wayToSide(last.element, last.side, vertices).length());
+        row.sides[isAhead] = float(step * place.wayToSide(last.side).length());
         row.ends[isAhead] = openSides.find(last.number, last.side);
         row.widths[RowThroughElement::reach + isAhead] = findWidth(last, vertices);
+        TripletD centre = place.centre();
         for (size_t i = RowThroughElement::reach; i > 0 && i + 1 < row.elements.size() && last.side >= 0;) {
             const EndOfRow next = findBeyond(last, around);
             if (!next.element)
                 break;
-            const float place = row.middles[i] + float(step * findDistance(last.element, next.element, vertices));
+            const TripletD before = std::exchange(centre, place.centreOf(next.element, vertices));
+            const float middle = row.middles[i] + float(step * (centre - before).length());
             i += size_t(step);
-            row.middles[i] = place;
+            row.middles[i] = middle;
             row.elements[i] = int(next.number);
             last = next;
             last.side = findOppositeSide(next);
@@ -119,15 +133,17 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
         NeighbourWeights neighbours(vertices, around);
+        OwnPlace place;
         for (size_t i = begin; i < end; ++i) {
             const auto element = uint32_t(elements[i]);
             Triplet way = ways[i];
-            const EndOfRow ahead{around[element], element, findSideAhead(around[element], way, vertices)};
+            place.find(around[element], vertices);
+            const EndOfRow ahead{around[element], element, place.findSideAhead(way)};
             const bool leadsOut = ahead.side >= 0 && !findBeyond(ahead, around).element;
             leadToWall_[i] = leadsOut && openSides.find(element, ahead.side) == RowThroughElement::End::Wall;
             if (std::optional<RowThroughElement> row =
-                    ahead.side < 0 ? std::nullopt : findRow(ahead, around, vertices, openSides)) {
-                const TripletD toSide = wayToSide(ahead.element, ahead.side, vertices);
+                    ahead.side < 0 ? std::nullopt : findRow(ahead, place, around, vertices, openSides)) {
+                const TripletD& toSide = place.wayToSide(ahead.side);
                 const double part = toSide.dot(TripletD(way)) / toSide.dot(toSide);
                 row->place = float(part * toSide.length());
                 row->direction = Triplet(toSide / toSide.length());

@@ -57,8 +57,8 @@ MeshNumbering::MeshNumbering(const DomainGeometry& mesh) {
 }
 
 MeshNumbering MeshNumbering::of(const Geometry& mesh) {
-    const auto* domain = dynamic_cast<const DomainGeometry*>(mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh);
-    return domain ? domain->getNumbering() : MeshNumbering();
+    const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
+    return domain ? domain->getOriginal().getNumbering() : MeshNumbering();
 }
 
 std::set<VarLocation> MeshNumbering::findAlike(const MeshNumbering& other) const {

@@ -122,13 +122,13 @@ void keepOwnCases(const std::string& caseName, bool isGoing) {
 } // namespace
 
 std::string findOwnCases(const ZAQObject& object) {
-    if (CaseObjects::getCases().size() < 2)
-        return "";
     const ZAQObject* whole = &object;
     while (whole && !whole->hasParam(ownCases))
         whole = ObjectDB::instance()->getObjectByPath(whole->getParentPath());
-    return whole && (isPicture(*whole) || CaseObjects::findCase(getCaseOfNumbers(*whole)))
-               ? StringUtilities::vectorToString(getLoaded(whole->getValue(ownCases)), ", ")
+    const std::string own = whole ? whole->getValue(ownCases) : "";
+    return !own.empty() && CaseObjects::getCases().size() > 1 &&
+                   (isPicture(*whole) || CaseObjects::findCase(getCaseOfNumbers(*whole)))
+               ? StringUtilities::vectorToString(getLoaded(own), ", ")
                : "";
 }
 

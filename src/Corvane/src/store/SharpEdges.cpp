@@ -7,14 +7,13 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/FacesAtEdge.h"
 
 #include <unordered_map>
 
 namespace yol {
 
 namespace {
-
-constexpr double sharp = 0.7; // the cosine between faces
 
 // Which nodes of each mesh lie at sharp edges; empty for none. A mesh that moves keeps them.
 class SharpNodes {
@@ -56,13 +55,12 @@ bool areAtSharpEdge(const Corner& one, const Corner& other) {
     const TripletD way = other.middle - one.middle;
     const double cosine = one.normal.dot(other.normal), depth = way.dot(one.normal);
     const bool areOfSheet = cosine < opposite && depth >= -least * way.length() && one.mesh == other.mesh;
-    return areOfSheet || (cosine < sharp && depth > least * way.length());
+    return areOfSheet || (cosine < FacesAtEdge::sharp && depth > least * way.length());
 }
 
 // Where the faces of a mesh look different ways, and where it meets others.
 std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, const std::vector<int>& faceSets,
                                 const SharedNodes& shared) {
-    constexpr double smooth = 0.9; // of two faces at a sharp edge, one looks further away from any third
     struct Face {
         TripletD normal, middle;
     };
@@ -79,7 +77,7 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
         for (const int node : nodes) {
             int& known = first[size_t(node)];
             known = known == 0 ? int(faces.size()) : known;
-            if (faces[size_t(known) - 1].normal.dot(normal) < smooth)
+            if (faces[size_t(known) - 1].normal.dot(normal) < FacesAtEdge::smooth)
                 isBent[size_t(node)] = true;
         }
     });
@@ -172,7 +170,8 @@ std::map<int, RimVertex> findRim(const Geometry& wall, const std::vector<bool>& 
                            &vertices = wall.getVertices();
     std::erase_if(rim, [&](const auto& entry) {
         const std::vector<size_t>& faces = entry.second.faces;
-        return std::ranges::any_of(faces, [&](size_t f) { return normals[f].dot(normals[faces[0]]) < float(sharp); });
+        return std::ranges::any_of(faces,
+                                   [&](size_t f) { return normals[f].dot(normals[faces[0]]) < FacesAtEdge::sharp; });
     });
     for (auto& [vertex, own] : rim) {
         TripletD middle, inner;

@@ -61,7 +61,7 @@ struct Walls {
 // Calls visit(face set, type of its boundary) for all of the domain.
 template <class F>
 void forFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F visit) {
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    const std::string& domain = mesh.getNameInFile();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
             for (const int faceSet : faceSets)

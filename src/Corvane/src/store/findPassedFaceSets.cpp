@@ -42,7 +42,7 @@ static std::optional<bool> isOpen(const std::string& domain, const trovdi::DIBou
 using Openness = std::map<int, std::optional<bool>>;
 
 static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& results) {
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    const std::string& domain = mesh.getNameInFile();
     const auto& boundaries = results.getDomainInfoMap().at(domain).boundaries;
     std::vector<std::string> types; // a later timestep may show that something flows through a wall
     for (const std::string& boundary : boundaries)
@@ -76,7 +76,7 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
 template <class F>
 static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
     std::set<int> found;
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    const std::string& domain = mesh.getNameInFile();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
         if (isWanted(results.getBoundaryInfoMap().at(boundary).type))
             for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)

@@ -30,7 +30,7 @@ Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression
         if (Variable* values = makeAverage(*average))
             return values;
 
-    const TurboVariables::Entry* entry = TurboVariables::findEntry(name);
+    const TurboVariables::Entry* entry = TurboVariables::findEntry(name, getDomain());
     const auto coordinates = entry ? CTransformDB::instance()->getCoordinates(getDomain()) : std::nullopt;
     if (!coordinates || (!entry->isCylindrical && coordinates->components.empty()))
         return Geometry::makeVariable(name, isExpression, location);

@@ -21,7 +21,8 @@ Variable* keep(const std::string& name, const std::string& domain, std::unique_p
 // The vertices are searched once: the two variables that tell their places stay in the store for all the others.
 TurboPlaces getPlaces(const std::string& domain, const Geometry& mesh) {
     DataStorage& store = *DataStorage::instance();
-    const bool areOurs = TurboVariables::findEntry(streamwiseName) && TurboVariables::findEntry(spanName);
+    const bool areOurs =
+        TurboVariables::findEntry(streamwiseName, domain) && TurboVariables::findEntry(spanName, domain);
     const auto share = [&](FloatYOLVectorConcrete& list, const char* name) {
         const auto& stored = static_cast<const ScalarVariable&>(*store.getFundamentalVariable(name, domain));
         list.share(static_cast<const FloatYOLVectorConcrete&>(stored.getFloatValues()), 0, mesh.getVertices().size());
@@ -43,7 +44,7 @@ TurboPlaces getPlaces(const std::string& domain, const Geometry& mesh) {
 } // namespace
 
 bool TurboVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string& domain) const {
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObjectIn(domain, name);
     const std::string type = object ? object->getValue("Turbo Variable Type") : "";
     return (type == "Turbo" || type == "Cylindrical") && !domain.empty() &&
            CTransformDB::instance()->isInitialized(domain, type == "Turbo" ? CTransform::ConversionType::Turbo

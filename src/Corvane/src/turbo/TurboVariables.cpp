@@ -2,11 +2,13 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/VelocityComponents.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Geometry/CyclicVariable.h"
@@ -20,8 +22,6 @@ namespace yol::TurboVariables {
 namespace {
 
 using ConversionType = CTransform::ConversionType;
-
-constexpr const char* typeParameter = "Turbo Variable Type";
 
 const Entry catalogue[] = {
     {"Axial Distance", CoordVariable::Axial, true, "Length"},
@@ -56,7 +56,7 @@ bool isBladeAligned(const Entry& entry) {
 std::vector<VariableZAQObject*> getTurboObjects() {
     std::vector<VariableZAQObject*> objects;
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
-        if (auto* variable = dynamic_cast<VariableZAQObject*>(object); variable && isTurboObject(*variable))
+        if (auto* variable = dynamic_cast<VariableZAQObject*>(object); variable && DataStorage::isOfMachine(*variable))
             objects.push_back(variable);
     return objects;
 }
@@ -145,28 +145,30 @@ bool isHybridThroughout(const std::string& velocity) {
            });
 }
 
-// A component is missing when the user had a variable of that name, which has gone.
-bool isComplete(const std::string& name) {
-    if (!VariableUtilities::isDescribed(name))
-        return false;
-    const VariableZAQObject* const whole = VariableUtilities::findVariableObject(name);
-    return whole->isA("user-variable") || !whole->isA("vector-variable") || whole->getComponentObjects().size() == 3;
+// Itself, and the components of a vector.
+Names listNames(const trovdi::DIVariableInfo& info) {
+    Names names{info.name};
+    if (info.type == 3)
+        for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(info.name))
+            names.push_back(component);
+    return names;
 }
 
-void createObject(const Description& description) {
-    const bool isNamed = VariableUtilities::findVariableObject(description.info.name); // by a state, with its settings
+void createObject(const Description& description, bool leavesUsers) {
+    const VariableZAQObject* const known = VariableUtilities::findVariableObject(description.info.name);
+    const bool isNamed = known && !known->isA("user-variable"); // by a state, with its settings
     const bool startsHybrid = !isNamed && isHybridThroughout(description.source);
     VariableUtilities::Options options;
     options.keepsSettings = true; // it may lack a component only
     options.canBeOverwritten = false;
-    options.leavesUsers = true;
+    options.leavesUsers = leavesUsers;
     VariableUtilities::createVariableZAQObject(description.info, options);
     VariableZAQObject* whole = VariableUtilities::findVariableObject(description.info.name);
     whole->setValue("Variable", description.source);
     for (VariableZAQObject* object : whole->withComponents()) {
         if (object->isA("user-variable"))
             continue;
-        object->setValue(typeParameter, description.isCylindrical ? "Cylindrical" : "Turbo");
+        object->setValue("Turbo Variable Type", description.isCylindrical ? "Cylindrical" : "Turbo");
         object->setValue("Instancing Recipe", description.instancing);
         if (startsHybrid)
             object->setValue("Boundary Values", "Hybrid");
@@ -253,16 +255,11 @@ std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransf
                                             [axis](double theta) { return axis.getHalfPlane(theta); });
 }
 
-// What the user has made by that name, or by those of its components.
-Names findOfUser(const std::string& name) {
-    VariableZAQObject* const whole = VariableUtilities::findVariableObject(name);
-    if (whole->isA("user-variable"))
-        return {name};
-    Names names;
-    for (const VariableZAQObject* component : whole->getComponentObjects())
-        if (component->isA("user-variable"))
-            names.push_back(component->getName());
-    return names;
+bool isAnyFileOfMachine() {
+    return std::ranges::any_of(CaseObjects::getCases(), [](const ZAQObject* object) {
+        const TROVDIImp* const results = OpenCases::getDI("", object->getName());
+        return results && results->isFileTurbo();
+    });
 }
 
 // Once, as long as they are in the way.
@@ -278,15 +275,11 @@ void tellOfUsersVariables(const std::set<std::string>& names) {
 
 } // namespace
 
-bool isTurboObject(const ZAQObject& variable) {
-    const std::string type = variable.getValue(typeParameter);
-    return type == "Turbo" || type == "Cylindrical";
-}
-
-const Entry* findEntry(const std::string& name) {
+const Entry* findEntry(const std::string& name, const std::string& domain) {
     const auto entry = std::ranges::find_if(catalogue, [&](const Entry& known) { return name == known.name; });
-    const ZAQObject* object = entry == std::end(catalogue) ? nullptr : VariableUtilities::findVariableObject(name);
-    return object && isTurboObject(*object) ? entry : nullptr;
+    const ZAQObject* object =
+        entry == std::end(catalogue) ? nullptr : DataStorage::instance()->getVariableObjectIn(domain, name);
+    return object && DataStorage::isOfMachine(*object) ? entry : nullptr;
 }
 
 const char* getTurboVariableName(CoordVariable kind) {
@@ -328,14 +321,13 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
 }
 
 bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLocation) {
-    const Entry* entry = name == "Radius" || name == "Theta" ? findEntry(name) : nullptr;
-    if (!entry)
+    if ((name != "Radius" && name != "Theta") || !findEntry(name))
         return false;
-    const CoordVariable kind = std::get<CoordVariable>(entry->kind);
+    const CoordVariable kind = name == "Theta" ? CoordVariable::Theta : CoordVariable::Radial;
     std::vector<std::optional<CTransformImp_XYZ2ART>> axes; // of the domains
     const Interpolant* source = geometry.getDomain().empty() ? geometry.getInterpolant() : nullptr;
     for (const std::string& domain : source ? source->getDomains() : Names{geometry.getDomain()})
-        axes.push_back(findAxis(kind, domain));
+        axes.push_back(findEntry(name, domain) ? findAxis(kind, domain) : std::nullopt);
     if (std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); }))
         return false;
     const TripletYOLVector& points = geometry.getVertices();
@@ -363,19 +355,24 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLo
 }
 
 void updateObjects() {
+    const bool leavesUsers = !isAnyFileOfMachine(); // else his formulas count beside that, and he is told, too
     std::set<std::string> wanted, ofUser;
     for (const Description& description : describeWanted()) {
-        wanted.insert(description.info.name);
-        if (!isComplete(description.info.name))
-            createObject(description);
-        const Names names = findOfUser(description.info.name);
-        ofUser.insert(names.begin(), names.end());
+        bool isComplete = true;
+        for (const std::string& name : listNames(description.info)) {
+            const bool isLeft = leavesUsers && VariableUtilities::findOfUser(name);
+            (isLeft ? ofUser : wanted).insert(name);
+            isComplete &= isLeft || VariableUtilities::isDescribed(name);
+            if (isLeft && name == description.info.name)
+                break; // a vector goes with its components
+        }
+        if (!isComplete && wanted.contains(description.info.name))
+            createObject(description, leavesUsers);
     }
     tellOfUsersVariables(ofUser);
     Names obsolete;
     for (const VariableZAQObject* object : getTurboObjects())
-        if (!wanted.contains(object->getValue("Recipe") == "Vector Component" ? object->getValue("Variable")
-                                                                              : object->getName()))
+        if (!wanted.contains(object->getName()))
             obsolete.push_back(object->getPath());
     CaseObjects::deleteObjects(obsolete);
 }

@@ -22,8 +22,8 @@ struct Entry {
     bool isCylindrical = false;
     const char* quantityType = "";
 };
-bool isTurboObject(const ZAQObject& variable);   // also those of velocities
-const Entry* findEntry(const std::string& name); // null also when the name is that of somebody else's variable
+// Null also where that is the name of somebody else's variable. No domain: for all of them.
+const Entry* findEntry(const std::string& name, const std::string& domain = "");
 const char* getTurboVariableName(CoordVariable kind);
 
 // At the points of a domain, or of any geometry in it. Cylindrical ones need no places.

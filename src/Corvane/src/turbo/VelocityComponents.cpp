@@ -127,7 +127,7 @@ std::optional<VelocityComponent> VelocityComponent::find(const std::string& name
         if (const std::string velocity = StringUtilities::removeFromEnd(name, kind.suffix);
             velocity != name && isVelocityVectorForComponents(store.getVariableObject(velocity))) {
             const ZAQObject* const meant = store.getVariableObjectIn(domain, name);
-            return meant && TurboVariables::isTurboObject(*meant) ? apply(kind, velocity) : std::nullopt;
+            return meant && DataStorage::isOfMachine(*meant) ? apply(kind, velocity) : std::nullopt;
         }
     return std::nullopt;
 }

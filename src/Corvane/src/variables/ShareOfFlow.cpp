@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/ShareOfFlow.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -39,68 +40,78 @@ struct Quantities {
     }
 };
 
-// Whether test(values at one place) holds nearly everywhere in a domain that has them all.
-template <class F>
-bool isUsual(const std::vector<std::string>& names, const std::string& domain, F test) {
-    constexpr double nearly = 0.99;
-    std::vector<const FloatYOLVector*> all;
+using Fields = std::vector<const FloatYOLVector*>; // values at the same places
+
+// Whether the test holds for the values of some variables; false for a domain that lacks one. That goes through all
+// places, so the answer stays with the mesh until the values change.
+template <bool (*test)(const Fields&)>
+bool holds(const std::vector<std::string>& names, const std::string& domain) {
+    using Revisions = std::vector<uint64_t>;
+    struct Answers : std::map<std::vector<std::string>, LastUsed<Revisions, bool>> {};
+    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
+    Fields fields;
+    Revisions revisions;
     for (const std::string& name : names) {
-        const Variable* variable = DataStorage::instance()->getFundamentalVariable(name, domain);
-        const FloatYOLVector* values = GeomVariableUtils::getScalars(variable, VarType::Current);
-        if (!values || (!all.empty() && values->size() != all.front()->size()))
+        const Variable* const variable = DataStorage::instance()->getFundamentalVariable(name, domain);
+        const FloatYOLVector* const values = GeomVariableUtils::getScalars(variable, VarType::Current);
+        if (!mesh || !values || (!fields.empty() && values->size() != fields.front()->size()))
             return false;
-        all.push_back(values);
+        fields.push_back(values);
+        revisions.push_back(variable->getRevision());
     }
+    return mesh->getKept<Answers>()[names].get(revisions, [&] { return test(fields); });
+}
+
+template <class F>
+void forKnownPlaces(const Fields& fields, F use) {
+    std::vector<double> here(fields.size());
+    for (size_t i = 0; i < fields.front()->size(); ++i) {
+        std::ranges::transform(fields, here.begin(),
+                               [&](const FloatYOLVector* values) { return double((*values)[i]); });
+        if (std::ranges::all_of(here, [](double value) { return isDefined(float(value)); }))
+            use(here);
+    }
+}
+
+// Whether isIt(values at one place) holds nearly everywhere.
+template <class F>
+bool isUsual(const Fields& fields, F isIt) {
+    constexpr double nearly = 0.99;
     size_t known = 0, fitting = 0;
-    std::vector<double> here;
-    for (size_t i = 0; i < all.front()->size(); ++i) {
-        here.clear();
-        for (const FloatYOLVector* values : all)
-            if (isDefined((*values)[i]))
-                here.push_back(double((*values)[i]));
-        if (here.size() == all.size()) {
-            ++known;
-            fitting += test(here);
-        }
-    }
+    forKnownPlaces(fields, [&](const std::vector<double>& here) {
+        ++known;
+        fitting += isIt(here);
+    });
     return known > 0 && double(fitting) >= nearly * double(known);
 }
 
 // Means over time, former steps and gradients have such names, too. But phases fill the space together.
-bool fillSpace(const std::vector<std::string>& shares, const std::string& domain) {
-    return isUsual(shares, domain, [](const std::vector<double>& parts) {
+bool fillSpace(const Fields& shares) {
+    return isUsual(shares, [](const std::vector<double>& parts) {
         return std::abs(std::accumulate(parts.begin(), parts.end(), -1.)) < 0.02;
     });
 }
 
 // They have another density wherever they are.
-bool areOfTwoPhases(const std::string& density, const std::string& other, const std::string& domain) {
-    return isUsual({density, other}, domain, [](const std::vector<double>& densities) {
-        return densities[1] > 0 && std::abs(densities[0] - densities[1]) > 0.01 * densities[0];
+bool areOfTwoPhases(const Fields& densities) {
+    return isUsual(densities, [](const std::vector<double>& both) {
+        return both[1] > 0 && std::abs(both[0] - both[1]) > 0.01 * both[0];
     });
 }
 
 // The density of a mixture follows the fractions of its phases, though these may slip; a phase has its own everywhere.
-bool isOfMixture(const std::string& density, const std::string& share, const std::string& domain) {
+bool isOfMixture(const Fields& densityAndShare) {
     constexpr double considerable = 0.03, mostApart = 0.05; // of the mean, and of how much it changes
-    const auto read = [&](const std::string& name) {
-        return GeomVariableUtils::getScalars(DataStorage::instance()->getFundamentalVariable(name, domain),
-                                             VarType::Current);
-    };
-    const FloatYOLVector *const densities = read(density), *const shares = read(share);
-    if (!densities || !shares || densities->size() != shares->size())
-        return false;
     double count = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0;
-    for (size_t i = 0; i < shares->size(); ++i)
-        if (isDefined((*shares)[i]) && isDefined((*densities)[i])) {
-            const double part = double((*shares)[i]), value = double((*densities)[i]);
-            ++count;
-            x += part;
-            y += value;
-            xx += part * part;
-            xy += part * value;
-            yy += value * value;
-        }
+    forKnownPlaces(densityAndShare, [&](const std::vector<double>& here) {
+        const double value = here[0], part = here[1];
+        ++count;
+        x += part;
+        y += value;
+        xx += part * part;
+        xy += part * value;
+        yy += value * value;
+    });
     const double ofShares = xx - x * x / count, ofDensities = yy - y * y / count, together = xy - x * y / count;
     return ofShares > 0 && ofDensities > considerable * considerable * y * y / count &&
            ofDensities - together * together / ofShares < mostApart * ofDensities;
@@ -118,7 +129,7 @@ std::string findShareOfFlow(const std::string& domain) {
         return "";
 
     const auto ownDensity = all.densities.find("");
-    if (ownDensity != all.densities.end() && isOfMixture(ownDensity->second, own->second, domain))
+    if (ownDensity != all.densities.end() && holds<isOfMixture>({ownDensity->second, own->second}, domain))
         return "";
     std::vector<std::string> shares{own->second};
     for (const auto& [addition, velocity] : all.velocities) {
@@ -128,13 +139,13 @@ std::string findShareOfFlow(const std::string& domain) {
         if (share != all.shares.end())
             shares.push_back(share->second);
         const bool isOther = share != all.shares.end()
-                                 ? fillSpace({own->second, share->second}, domain)
+                                 ? holds<fillSpace>({own->second, share->second}, domain)
                                  : density != all.densities.end() && ownDensity != all.densities.end() &&
-                                       areOfTwoPhases(ownDensity->second, density->second, domain);
+                                       holds<areOfTwoPhases>({ownDensity->second, density->second}, domain);
         if (isOther)
             return own->second;
     }
-    return shares.size() > 2 && fillSpace(shares, domain) ? own->second : "";
+    return shares.size() > 2 && holds<fillSpace>(shares, domain) ? own->second : "";
 }
 
 } // namespace yol

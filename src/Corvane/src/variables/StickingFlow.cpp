@@ -26,14 +26,10 @@ namespace {
 
 using Face = DomainGeometry::ElementFace;
 
-const std::string& getNameInFile(const DomainGeometry& mesh) {
-    return (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
-}
-
 // The face sets of each boundary that nothing passes, but for planes of symmetry.
 std::vector<std::vector<int>> findWalls(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<std::vector<int>> walls;
-    const std::string& domain = getNameInFile(mesh);
+    const std::string& domain = mesh.getNameInFile();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
             if (path == domain && results.getBoundaryInfoMap().at(boundary).type != "SYMMETRY" &&
@@ -152,7 +148,7 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
 TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results) {
     const DomainGeometry& mesh = velocity.mesh;
     std::vector<MeanMotion> frames(1);
-    const FrameMotion frame(results, getNameInFile(mesh),
+    const FrameMotion frame(results, mesh.getNameInFile(),
                             StationaryFrame::isVelocityAtRest(velocity.whole.getName(), results));
     if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
         frames.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));

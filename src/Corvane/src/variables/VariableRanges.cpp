@@ -246,11 +246,15 @@ static const VariableZAQObject* findFormulaForOthers(const std::string& name) {
 }
 
 Range VariableZAQObject::findRange(bool isHybrid) const {
+    const VariableZAQObject* const forOthers = isA("user-variable") ? nullptr : findFormulaForOthers(getName());
     if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable")) {
         Names domains;
         for (const DomainGeometricZAQObject* domain : getDomains())
             domains.push_back(domain->getPath());
-        return finder->second(domains);
+        Range range = finder->second(domains);
+        if (forOthers)
+            widen(range, forOthers->findRangeOfFormula(isHybrid));
+        return range;
     }
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
@@ -270,8 +274,7 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     if (isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
     Range range = findRangeInFiles(isHybrid);
-    const VariableZAQObject* const forOthers = findFormulaForOthers(getName());
-    if (!range.isKnown() && !forOthers)
+    if (!range.isKnown())
         range = findRangeOfValues(isHybrid);
     widenBySurfaces(range);
     if (forOthers)

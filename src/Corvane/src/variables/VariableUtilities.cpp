@@ -58,8 +58,10 @@ class DescribedObject {
     DescribedObject(const std::string& name, bool isScalar, bool keepsSettings)
         : object_(VariableUtilities::findVariableObject(name)),
           keeps_(keepsSettings && VariableUtilities::isDescribed(name)) {
-        if (object_)
+        if (object_ && !object_->isA("user-variable"))
             return;
+        if (object_)
+            object_->setPending(); // the user's own stays beside it, for other results
         std::unique_ptr<ZAQObject> made(
             ObjectFactory::instance()->createObject(isScalar ? "SCALAR VARIABLE" : "VECTOR VARIABLE", name));
         object_ = dynamic_cast<VariableZAQObject*>(made.get());
@@ -138,17 +140,6 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
     }
 }
 
-// Each name that results bring, with the type of its object: also those of components.
-template <class F>
-void forNamesOfResults(const std::map<std::string, trovdi::DIVariableInfo>& infos, F use) {
-    for (const auto& [name, info] : infos) {
-        use(name, info.type == 1 ? "SCALAR VARIABLE" : "VECTOR VARIABLE");
-        if (info.type != 1)
-            for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-                use(component, "SCALAR VARIABLE");
-    }
-}
-
 } // namespace
 
 VariableZAQObject* VariableUtilities::findOfUser(const std::string& name) {
@@ -158,21 +149,11 @@ VariableZAQObject* VariableUtilities::findOfUser(const std::string& name) {
     return nullptr;
 }
 
-// Perhaps as a component, whose object may not be described yet.
-static bool isInFile(const std::string& name, const TROVDIImp& results) {
-    const auto& infos = results.getVariableInfoMap();
-    return infos.contains(name) || std::ranges::any_of(infos, [&](const auto& entry) {
-               const auto isMeant = [&](const auto& component) { return component.second == name; };
-               return entry.second.type != 1 &&
-                      std::ranges::any_of(VariableUtilities::getVectorComponentNames(entry.first), isMeant);
-           });
-}
-
 Names VariableUtilities::findCasesWith(const std::string& name, bool isThere) {
     Names cases;
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* const results = OpenCases::getDI("", object->getName());
-            results && isInFile(name, *results) == isThere)
+            results && DataStorage::isOfResults(name, *results) == isThere)
             cases.push_back(object->getName());
     return cases;
 }
@@ -186,7 +167,7 @@ bool VariableUtilities::makeWayForUsers(const VariableZAQObject& variable) {
 
 bool VariableUtilities::isDescribed(const std::string& name) {
     const VariableZAQObject* object = findVariableObject(name);
-    return object && (object->isA("user-variable") || !object->getValue("Variable Dimensions").empty());
+    return object && !object->isA("user-variable") && !object->getValue("Variable Dimensions").empty();
 }
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
@@ -236,14 +217,6 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
-    forNamesOfResults(results.getVariableInfoMap(), [](const std::string& name, const char* type) {
-        if (const VariableZAQObject* known = findVariableObject(name); known && known->isA("user-variable"))
-            ObjectDB::instance()->addObject(ObjectFactory::instance()->createObject(type, name)); // to be described
-    });
-    for (ZAQObject* ofUser : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
-        if (const VariableZAQObject* const meant = findVariableObject(ofUser->getName());
-            meant != ofUser && !makeWayForUsers(*meant))
-            dynamic_cast<VariableZAQObject&>(*ofUser).setPending(); // it may count for other results now
     Options options;
     options.keepsSettings = append;
     for (const auto& [name, info] : results.getVariableInfoMap()) {
@@ -253,6 +226,10 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
     }
     ComputedVariables(results, append).createObjects();
     updateCaseVariables(append, caseName, results);
+    for (ZAQObject* ofUser : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        if (const VariableZAQObject* const meant = findVariableObject(ofUser->getName());
+            meant != ofUser && !makeWayForUsers(*meant))
+            dynamic_cast<VariableZAQObject&>(*ofUser).setPending(); // it may count for other results now
 }
 
 void VariableUtilities::markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos) {

@@ -27,7 +27,7 @@ class VariableUtilities {
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
     // The user's own variable, also while results bring one of that name. Null when there is none.
     static VariableZAQObject* findOfUser(const std::string& name);
-    // The loaded cases whose files have a variable, perhaps as a component, or the others.
+    // The loaded cases whose results have a variable (DataStorage::isOfResults), or the others.
     static Names findCasesWith(const std::string& name, bool isThere = true);
     // Deletes one that no results bring, as the program's own total pressure. False for the others, which stay.
     static bool makeWayForUsers(const VariableZAQObject& variable);

@@ -65,18 +65,6 @@ void follow(SchedulerObject& event) {
         event.update(false);
 }
 
-// The variables whose values make its own.
-std::set<std::string> getSources(const VariableZAQObject& variable) {
-    const std::string recipe = variable.isA("user-variable") ? variable.getValue("Recipe") : "";
-    if (recipe == "Gradient")
-        return {variable.getValue("Variable to Gradient")};
-    Names expressions;
-    for (const char* parameter : {"Expression", "X Expression", "Y Expression", "Z Expression"})
-        if (recipe == "Expression" && variable.hasParam(parameter))
-            expressions.push_back(variable.getValue(parameter));
-    return ExpressionEvaluator::getVariablesUsed(expressions, false, "");
-}
-
 // Each surface and line has values of its own, of which its domain knows nothing. Flows may be in the domains too.
 bool isOfPlaces(const std::string& name, bool withFlows, std::set<std::string> onTheWay = {}) {
     const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
@@ -84,10 +72,9 @@ bool isOfPlaces(const std::string& name, bool withFlows, std::set<std::string> o
         return true;
     if (!onTheWay.insert(name).second)
         return false; // formulas may be made of each other
-    const auto isAny = [&](const std::string& source) { return isOfPlaces(source, withFlows, onTheWay); };
-    if (variable && variable->getValue("Recipe") == "Vector Component")
-        return isAny(variable->getValue("Variable"));
-    return variable && std::ranges::any_of(getSources(*variable), isAny);
+    return variable && std::ranges::any_of(DataStorage::getSources(*variable), [&](const std::string& source) {
+               return isOfPlaces(source, withFlows, onTheWay);
+           });
 }
 
 constexpr const char* ofCopiedValues[] = {
@@ -453,7 +440,7 @@ void VariableZAQObject::setQuantityTypeByBaseUnits() {
 void VariableZAQObject::updateLocation() {
     const std::string recipe = getValue("Recipe");
     std::set<std::string> locations{"Element", "Face", "Vertex"};
-    for (const std::string& name : getSources(*this))
+    for (const std::string& name : DataStorage::getSources(*this))
         if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name)) {
             const std::string own = source->getValue("Variable Location");
             std::erase_if(locations,

@@ -532,6 +532,53 @@ TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
     EXPECT_EQ(evaluate(own), 7);
 }
 
+// The program knows the distance from the axis of a machine, and the user that from the middle of his duct.
+TEST_F(VariableObjects, OfTheUserCountWhereTheProgramHasNoneOfItsOwn) {
+    const std::map<std::string, std::string> formulas = {
+        {"Radius", "7 [m]"}, {"Velocity Axial", "7 [m s^-1]"}, {"Total Pressure in Stn Frame", "7 [Pa]"}};
+    const auto evaluateAt = [](const std::string& name, const char* place) {
+        return evaluate("areaAve(" + name + ")@CASE:" + place);
+    };
+    const auto loadDuct = [&](const char* mode) { load("duct.res", resultswriter::writeDuct, mode); };
+    const auto loadMachine = [&](const char* mode) {
+        load("machine.res", resultswriter::writePassage, mode);
+        run("> turbo more_vars, case=Case machine\n");
+    };
+    const char* const added = ", multifile=append";
+    loadMachine("");
+    std::map<std::string, double> ofMachine;
+    for (const auto& [name, formula] : formulas)
+        ofMachine[name] = evaluateAt(name, "machine.Rotor Outlet");
+    const auto check = [&](const std::string& step) {
+        for (const auto& [name, formula] : formulas) {
+            EXPECT_EQ(evaluateAt(name, "duct.Outlet"), 7) << name << " " << step;
+            EXPECT_EQ(evaluateAt(name, "machine.Rotor Outlet"), ofMachine[name]) << name << " " << step;
+        }
+    };
+    std::string texts;
+    for (const auto& [name, formula] : formulas)
+        texts += "USER SCALAR VARIABLE: " + name + "\n  Expression = " + formula + "\nEND\n";
+    loadDuct(added);
+    run(texts);
+    check("made beside both");
+    run("> savestate filename=" + folder + "a.cst\n> close\n> readstate filename=" + folder +
+        "a.cst, mode=overwrite, load=true\n");
+    check("from a state");
+    run("> close\n");
+    loadDuct("");
+    run(texts);
+    warnings.clear();
+    loadMachine(added);
+    check("before the machine");
+    EXPECT_EQ(
+        std::ranges::count_if(warnings, [](const auto& text) { return text.find(" of their own") < text.size(); }),
+        std::ssize(formulas));
+    run("> unload case=Case machine\n");
+    for (const auto& [name, formula] : formulas)
+        EXPECT_EQ(evaluateAt(name, "duct.Outlet"), 7) << name;
+    EXPECT_EQ(errors, Names());
+}
+
 // What can't count beside them has no values, and comes back when they go. So it is with results of another file.
 TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
     const struct {
