@@ -24,21 +24,22 @@ void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit)
     }
 }
 
-// By joint, whether it makes heat, or takes it, nearly all along: what one cell gains by an error of the balances the
-// next one lacks.
-std::vector<char> findHeated(const SideCells& sides, const std::vector<float>& made) {
+// By joint and area; 0 unless it makes heat, or takes it, nearly all along: what one cell gains by an error of the
+// balances the next one lacks.
+std::vector<float> findMeans(const SideCells& sides, const std::vector<float>& made) {
     constexpr double most = 0.6;
-    std::vector<double> sums(sides.areMatched.size()), sizes(sides.areMatched.size());
+    std::vector<double> sums(sides.areMatched.size()), sizes(sums.size()), areas(sums.size());
     for (size_t i = 0; i < made.size(); ++i)
         if (const SideCells::Open& open = sides.opens[i]; open.joint != SideCells::none && !std::isnan(made[i])) {
-            const double heat = double(made[i] * open.area.length());
+            const double area = double(open.area.length()), heat = double(made[i]) * area;
             sums[open.joint] += heat;
             sizes[open.joint] += std::abs(heat);
+            areas[open.joint] += area;
         }
-    std::vector<char> areHeated;
+    std::vector<float> means;
     for (size_t joint = 0; joint < sums.size(); ++joint)
-        areHeated.push_back(std::abs(sums[joint]) > most * sizes[joint]);
-    return areHeated;
+        means.push_back(std::abs(sums[joint]) > most * sizes[joint] ? float(sums[joint] / areas[joint]) : 0);
+    return means;
 }
 
 // Gives open faces of which nothing is known the mean of those beside them.
@@ -76,14 +77,17 @@ std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<fl
             atEnds.push_back(i);
         }
     }
-    const std::vector<char> areHeated = findHeated(sides, made);
-    std::erase_if(atEnds, [&](uint32_t i) {
+    const std::vector<float> means = findMeans(sides, made);
+    const auto findMean = [&](uint32_t i) {
         const uint32_t joint = sides.opens[i].joint;
-        return joint == SideCells::none || !areHeated[joint];
-    });
-    goOnTo(atEnds, sides, made);
-    for (float& one : made)
-        one = std::isnan(one) ? 0 : one;
+        return joint == SideCells::none ? 0 : means[joint];
+    };
+    std::vector<uint32_t> heated;
+    std::ranges::copy_if(atEnds, std::back_inserter(heated), [&](uint32_t i) { return findMean(i) != 0; });
+    goOnTo(heated, sides, made);
+    for (uint32_t i = 0; i < made.size(); ++i)
+        if (std::isnan(made[i])) // as on a narrow pad, all of which lies in edges
+            made[i] = findMean(i);
     return made;
 }
 
