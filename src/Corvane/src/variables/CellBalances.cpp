@@ -641,12 +641,16 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     takeEven(fields, gains, inside.made, made);
     if (!isMadeKnown)
         MadeHeat(sides_).goOnToSides(gains, made);
-    const auto findFlows = [&](const std::vector<float>& intoSolids) {
+    const auto findOut = [&] {
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-        return divide(out, gains, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
+        return out;
+    };
+    const auto findFlows = [&](const std::vector<float>& intoSolids) {
+        const std::vector<float> out = findOut();
+        return divide(out, gains, intoSolids, expected, fields, HeatOfJoints(sides_, out, intoSolids).getMade(), held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -671,6 +675,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                 break;
             intoSolids = std::move(next);
         }
+        HeatOfJoints(sides_, findOut(), intoSolids).tellEnds(inside, direct, intoSolids);
         told.slopes = findFlows(intoSolids);
     }
     told.made = std::move(made);

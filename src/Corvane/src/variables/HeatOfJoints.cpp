@@ -63,32 +63,51 @@ void goOnTo(const std::vector<uint32_t>& ends, const SideCells& sides, std::vect
 
 } // namespace
 
-std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<float>& out) {
-    std::vector<float> made(sides.opens.size(), 0);
-    std::vector<uint32_t> atEnds;
-    for (uint32_t i = 0; i < made.size(); ++i) {
-        const SideCells::Open& open = sides.opens[i];
-        if (open.facing == SideCells::none)
-            continue;
-        if (sides.isToldOnBothSides(open))
-            made[i] = -(out[open.cell] + out[sides.opens[open.facing].cell]) / open.area.length();
-        else {
-            made[i] = unknown;
-            atEnds.push_back(i);
-        }
-    }
-    const std::vector<float> means = findMeans(sides, made);
+HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out, std::vector<float> intoSolids)
+    : sides_(sides), known_(std::move(intoSolids)), made_(sides.opens.size(), 0) {
+    for (size_t i = 0; i < known_.size(); ++i)
+        if (const SideCells::Open& open = sides.opens[i]; std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
+            known_[i] = out[open.cell] / open.area.length();
+    for (size_t i = 0; i < made_.size(); ++i)
+        if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
+            made_[i] = -(known_[i] + known_[facing]);
+    const std::vector<float> means = findMeans(sides, made_);
     const auto findMean = [&](uint32_t i) {
         const uint32_t joint = sides.opens[i].joint;
         return joint == SideCells::none ? 0 : means[joint];
     };
     std::vector<uint32_t> heated;
-    std::ranges::copy_if(atEnds, std::back_inserter(heated), [&](uint32_t i) { return findMean(i) != 0; });
-    goOnTo(heated, sides, made);
-    for (uint32_t i = 0; i < made.size(); ++i)
-        if (std::isnan(made[i])) // as on a narrow pad, all of which lies in edges
-            made[i] = findMean(i);
-    return made;
+    for (uint32_t i = 0; i < made_.size(); ++i)
+        if (std::isnan(made_[i]) && findMean(i) != 0)
+            heated.push_back(i);
+    goOnTo(heated, sides, made_);
+    for (uint32_t i = 0; i < made_.size(); ++i)
+        if (std::isnan(made_[i])) // as on a narrow pad, all of which lies in edges
+            made_[i] = findMean(i);
+}
+
+void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
+                            std::vector<float>& intoSolids) const {
+    constexpr double close = 0.1; // beside what is made
+    struct Sums {
+        double off = 0, made = 0;
+        bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
+    };
+    std::vector<Sums> joints(sides_.areMatched.size());
+    const auto findFlow = [&](size_t i) {
+        const auto [own, beyond] = inside.findResistances(i);
+        return double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
+    };
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (const SideCells::Open& open = sides_.opens[i]; made_[i] != 0 && !std::isnan(direct[i] + known_[i])) {
+            joints[open.joint].off += std::abs(findFlow(i) - double(known_[i])) * double(open.area.length());
+            joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
+            joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
+        }
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (made_[i] != 0 && !std::isnan(direct[i]) && std::isnan(known_[i]))
+            if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
+                intoSolids[i] = float(findFlow(i));
 }
 
 } // namespace yol

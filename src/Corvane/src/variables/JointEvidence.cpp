@@ -190,10 +190,13 @@ JointEvidence::Answer JointEvidence::explain() const {
             best = one;
     }
     for (const Candidate& one : candidates)
-        if (best.answer.joint != Joint::Empty && std::isnan(best.left) && std::isnan(one.left) &&
-            one.answer.causes == best.answer.causes &&
+        if (std::isnan(best.left) && std::isnan(one.left) && one.answer.causes == best.answer.causes &&
             std::abs(one.passes - best.passes) > alike * std::abs(best.passes))
             best.answer.isDoubtful = true;
+    // A hot solid on a cold one looks the same as it cools down. Only in the first moments it would pass less.
+    constexpr double considerable = 0.25;
+    best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
+                              !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
     return best.answer;
 }
 

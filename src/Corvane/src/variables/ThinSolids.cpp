@@ -167,7 +167,7 @@ void ThinSolids::writeTo(std::vector<float>& parts) const {
         else if (open.facing != SideCells::none)
             if (const auto other = told_.find(sideOf(sides_.opens[open.facing]));
                 other != told_.end() && other->second.joint == JointEvidence::Joint::Heated &&
-                other->second.isBeyondTold && !(other->second.isOfEdges && sides_.opensOf(open.cell).size() > 1))
+                other->second.isBeyondTold)
                 parts[i] = 0; // it makes heat, so this side goes by its own balances, too
     }
 }
