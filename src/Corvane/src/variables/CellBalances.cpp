@@ -7,7 +7,6 @@
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
-#include "Corvane/src/variables/ThinSolids.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -359,9 +358,9 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
 
 // The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
 // differ in how: the right scheme is that with which the balances inside come out even.
-CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, Inside inside) const {
+CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields, Inside inside,
+                                                const std::vector<float>& expected) const {
     constexpr double considerable = 0.01, byFar = 3; // unevenness
-    const std::vector<float> expected = findExpected(fields, inside);
     Told best = findSlopes(fields, inside, expected);
     if (!sides_.isAslant)
         return best;
@@ -503,7 +502,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(inside).judge(inside.findDirectFlows(), told.balanced);
+        sharing.intoSolids = JointCoats(inside).judge(inside.findDirectFlows(), told.balanced).parts;
     return findUnevenness(inside);
 }
 
@@ -642,12 +641,16 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     takeEven(fields, gains, inside.made, made);
     if (!isMadeKnown)
         MadeHeat(sides_).goOnToSides(gains, made);
-    const auto findFlows = [&](const std::vector<float>& intoSolids) {
+    const auto findOut = [&] {
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-        return divide(out, gains, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
+        return out;
+    };
+    const auto findFlows = [&](const std::vector<float>& intoSolids) {
+        const std::vector<float> out = findOut();
+        return divide(out, gains, intoSolids, expected, fields, HeatOfJoints(sides_, out, intoSolids).getMade(), held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -655,8 +658,11 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     if (sides_.areMatched.empty())
         told.slopes = told.balanced.flows;
     else {
-        const std::vector<float> direct = inside.findDirectFlows(),
-                                 parts = held ? held->intoSolids : JointCoats(inside).judge(direct, told.balanced);
+        const std::vector<float> direct = inside.findDirectFlows();
+        JointCoats::Judgement coats =
+            held ? JointCoats::Judgement{held->intoSolids} : JointCoats(inside).judge(direct, told.balanced);
+        const std::vector<float>& parts = coats.parts;
+        told.doubtful = std::move(coats.doubtful);
         std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
         constexpr int most = 4; // thin solids above each other
         for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0;; --left) {
@@ -669,6 +675,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                 break;
             intoSolids = std::move(next);
         }
+        HeatOfJoints(sides_, findOut(), intoSolids).tellEnds(inside, direct, intoSolids);
         told.slopes = findFlows(intoSolids);
     }
     told.made = std::move(made);
@@ -761,7 +768,8 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
     const DirectedSolids directed = learnDirections(fields, inside);
-    const Told told = findSlopes(fields, inside);
+    const std::vector<float> expected = findExpected(fields, inside);
+    const Told told = findBestSlopes(fields, inside, expected);
     correctNodes(fields, inside.findStraight(told.slopes));
 
     std::vector<Slopes> all(sides_.domains.size());
@@ -783,7 +791,6 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
     const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
-    const std::set<uint32_t> doubtful = ThinSolids(inside, inside.findDirectFlows(), told.balanced).findDoubtful();
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
@@ -809,7 +816,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                 *fields[m].slopes, all[m].onFaces);
         }
     const std::vector<char> areUntold = findUntold(told.made, inside),
-                            areContradicted = findContradicted(inside, told.slopes, findExpected(fields, inside));
+                            areContradicted = findContradicted(inside, told.slopes, expected);
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
     const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
@@ -817,7 +824,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         all[m].areFreeWallsTold = !areGuessed[m];
         all[m].isMadeTold = !areUntold[m];
         all[m].learned = directed.getRatios(m);
-        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !doubtful.contains(uint32_t(m));
+        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
         all[m].isHeatTold =
             !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);

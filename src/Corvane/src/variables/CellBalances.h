@@ -61,6 +61,7 @@ class CellBalances {
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
         JointCoats::Balances balanced{};  // without the solids beyond
         std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
+        std::set<uint32_t> doubtful{};    // domains, as JointCoats have it
 
         // `part`: of the errors that are still accepted.
         bool isBalanced(size_t domain, double part = 1) const {
@@ -73,7 +74,7 @@ class CellBalances {
     static constexpr double even = 0.005, exact = 3e-4;
     static constexpr double muchMade = 0.03; // beside all that flows
 
-    Told findSlopes(const std::vector<Field>& fields, Inside inside) const;
+    Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);

@@ -32,10 +32,10 @@ static bool hasHexahedra(const std::vector<TemperatureAtNodes>& solids) {
     });
 }
 
-// Nodes inside tell what the solver has balanced: by that, all of them make the same.
+// Nodes inside tell what the solver has balanced: by that, they make about as much as those beside them.
 static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<TemperatureAtNodes>& solids,
                                                      const std::vector<std::vector<char>>& areOnSides) {
-    constexpr double clear = 0.5, small = 0.003; // beside the unevenness of others, and what passes
+    constexpr double clear = 0.95, small = 0.003; // beside the unevenness of others, and what passes
     std::vector<HeatsAtNodes> best;
     double least = 0;
     for (const Balancing balancing : {Balancing::elements, Balancing::volumes, Balancing::alongEdges}) {

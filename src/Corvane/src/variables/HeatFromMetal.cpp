@@ -1,35 +1,46 @@
 #include "Corvane/src/variables/HeatFromMetal.h"
 
 #include "Corvane/src/store/WallFilms.h"
-#include "Corvane/src/variables/Eddies.h"
+#include "Corvane/src/variables/FlowBesideMetal.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 
 namespace yol {
 
 namespace {
 
-// What a flow takes through a face that touches metal, as slopes in the flow.
-struct Guesses {
-    double atRest = 0;  // as far as is known without the heat of the metal
-    double ofMetal = 0; // all heat of the metal, also through a coat
-    double byWall = 0;  // what it conducts from a wall as warm as the metal there, which may make heat or lose it
-    double between = 0; // what both conduct where nothing lies between them
-
-    Guesses(const WallFilms::Slope& slope, double ofMetal)
-        : atRest(slope.atRest), ofMetal(ofMetal), byWall(slope.toMetal - slope.wayInMetal * ofMetal),
-          between(slope.toMetal / (1 + slope.wayInMetal)) {}
-};
-
-// The same over the whole joint with one metal, so that nothing jumps along it.
 struct Joint {
-    double atRest = 0, ofMetal = 0, byWall = 0, between = 0, byCells = 0; // the last by the slopes in the flow
-    double rounding = 0, area = 0, underEddies = 0;
-    bool isMadeTold = true; // in the metal
+    struct Guesses {
+        double atRest = 0;  // as far as is known without the heat of the metal
+        double ofMetal = 0; // all heat of the metal, also through a coat
+        double byWall = 0;  // what it conducts from a wall as warm as the metal there, which may make heat or lose it
+        double between = 0; // what both conduct where nothing lies between them
+        double byCells = 0; // by the slopes in the flow
+        double rounding = 0;
+        bool isMadeTold; // in the metal
 
+        Guesses(const WallFilms::Slope& slope, double ofMetal, double byCells, bool isMadeTold)
+            : atRest(slope.atRest), ofMetal(ofMetal), byWall(slope.toMetal - slope.wayInMetal * ofMetal),
+              between(slope.toMetal / (1 + slope.wayInMetal)), byCells(byCells), rounding(slope.rounding),
+              isMadeTold(isMadeTold) {}
+    };
     struct Choice {
         double Guesses::*slope;
         HeatFromMetal heat;
     };
+    double atRest = 0, ofMetal = 0, byWall = 0, between = 0, byCells = 0, rounding = 0, area = 0, underEddies = 0;
+    bool isMadeTold = true;
+
+    void add(const Guesses& guesses, double size) {
+        const double part = std::copysign(size, guesses.byWall);
+        atRest += guesses.atRest * part;
+        ofMetal += guesses.ofMetal * part;
+        byWall += guesses.byWall * part;
+        between += guesses.between * part;
+        byCells += guesses.byCells * part;
+        rounding += guesses.rounding * size;
+        area += size;
+        isMadeTold = guesses.isMadeTold;
+    }
     // The slopes in the flow tell which guess holds: they may be too small where its layers are thin, but not too
     // large.
     Choice choose() const {
@@ -73,75 +84,26 @@ struct Joint {
     }
 };
 
-class FlowBesideMetal {
+// Outwards, by the heat that leaves a metal.
+class SlopesByMetals {
   public:
-    FlowBesideMetal(const std::vector<WallFilms::Slope>& slopes, const DomainGeometry& mesh, const GradientTask& task,
-                    const Gradients& gradients, const TripletYOLVector& byCells)
-        : slopes_(slopes) {
-        const OuterFaces& outer = OuterFaces::of(mesh);
-        const NumberedElements elements(mesh);
-        std::vector<double> areas(slopes.size());
-        for (size_t i = 0; i < slopes.size(); ++i) {
-            const WallFilms::Slope& slope = slopes[i];
-            const Triplet area = OuterFaces::findArea(mesh, elements[slope.place.element], slope.place.side);
-            areas[i] = slope.part * double(area.length());
-            const Guesses& guesses = guesses_.emplace_back(
-                slope, findSlopeByMetal(slope, *task.meshes[slope.metal], gradients.corrected[slope.metal].onFaces));
-            const double part = std::copysign(areas[i], guesses.byWall);
-            Joint& joint = joints_[slope.metal];
-            joint.atRest += guesses.atRest * part;
-            joint.ofMetal += guesses.ofMetal * part;
-            joint.byWall += guesses.byWall * part;
-            joint.between += guesses.between * part;
-            joint.isMadeTold = gradients.corrected[slope.metal].isMadeTold;
-            joint.byCells += std::copysign(1, guesses.byWall) * byCells[outer.find(slope.place)].dot(area) * slope.part;
-            joint.rounding += slope.rounding * areas[i];
-            joint.area += areas[i];
-        }
-        if (std::ranges::none_of(joints_, [](const auto& joint) { return joint.second.mayBeCarried(); }))
-            return;
-        const Eddies eddies(mesh, task.results);
-        for (size_t i = 0; i < slopes.size(); ++i)
-            if (const OuterFaces::Face& place = slopes[i].place; eddies.reach({elements[place.element], place.side}))
-                joints_[slopes[i].metal].underEddies += areas[i];
-    }
+    SlopesByMetals(const GradientTask& task, const Gradients& gradients) : task_(task), gradients_(gradients) {}
 
-    std::vector<OuterFaces::Slope> findSlopes() const {
-        std::vector<OuterFaces::Slope> found;
-        for (size_t i = 0; i < slopes_.size(); ++i)
-            found.push_back(
-                {slopes_[i].place, guesses_[i].*joints_.at(slopes_[i].metal).choose().slope, slopes_[i].part});
-        return found;
-    }
-    void tellOfHeated(Gradients& gradients) const {
-        for (const auto& [metal, joint] : joints_)
-            if (joint.isMadeInMetal())
-                gradients.corrected[metal].isHeatTold = false;
-    }
-    std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
-        std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
-        for (const WallFilms::Slope& slope : slopes_)
-            heat[outer.find(slope.place)] = joints_.at(slope.metal).choose().heat;
-        return heat;
-    }
-
-  private:
     // With which the flow would take all heat of the metal; 0 where that isn't known.
-    double findSlopeByMetal(const WallFilms::Slope& slope, const DomainGeometry& metal,
-                            const TripletYOLVector& onFaces) {
+    double operator()(const WallFilms::Slope& slope) {
+        const TripletYOLVector& onFaces = gradients_.corrected[slope.metal].onFaces;
         if (onFaces.empty())
             return 0;
-        if (!elements_.contains(slope.metal))
-            elements_.emplace(slope.metal, metal);
-        const Triplet area =
-            OuterFaces::findArea(metal, elements_.at(slope.metal)[slope.beyond.element], slope.beyond.side);
+        const DomainGeometry& metal = *task_.meshes[slope.metal];
+        const NumberedElements& elements = elements_.try_emplace(slope.metal, metal).first->second;
+        const Triplet area = OuterFaces::findArea(metal, elements[slope.beyond.element], slope.beyond.side);
         const Triplet& own = onFaces[OuterFaces::of(metal).find(slope.beyond)];
         return own.isUndefined() ? 0 : -slope.conductivity * double(own.dot(area) / area.length());
     }
 
-    const std::vector<WallFilms::Slope>& slopes_;
-    std::vector<Guesses> guesses_;                  // of the slopes
-    std::map<uint32_t, Joint> joints_;              // by metal
+  private:
+    const GradientTask& task_;
+    const Gradients& gradients_;
     std::map<uint32_t, NumberedElements> elements_; // of metals
 };
 
@@ -211,6 +173,21 @@ void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vect
         }
 }
 
+FlowBesideMetal<Joint> findFlow(const DomainGeometry& mesh, const std::vector<WallFilms::Slope>& slopes,
+                                const TripletYOLVector& onFaces, const GradientTask& task, const Gradients& gradients) {
+    FlowBesideMetal<Joint> flow(mesh);
+    SlopesByMetals slopesByMetals(task, gradients);
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    for (const WallFilms::Slope& slope : slopes) {
+        const Triplet area = flow.findArea(slope.place);
+        const double byCells = double(onFaces[outer.find(slope.place)].dot(area) / area.length());
+        flow.add(slope.place, slope.part, slope.metal,
+                 {slope, slopesByMetals(slope), byCells, gradients.corrected[slope.metal].isMadeTold});
+    }
+    flow.findEddies(task.results);
+    return flow;
+}
+
 } // namespace
 
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
@@ -237,10 +214,12 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
         if (onFaces.empty())
             onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-        const FlowBesideMetal flow(slopes[i], mesh, task, gradients, onFaces);
+        const FlowBesideMetal<Joint> flow = findFlow(mesh, slopes[i], onFaces, task, gradients);
         correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
-        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
-        flow.tellOfHeated(gradients);
+        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat();
+        for (const auto& [metal, joint] : flow.getJoints())
+            if (joint.isMadeInMetal())
+                gradients.corrected[metal].isHeatTold = false;
     }
 }
 

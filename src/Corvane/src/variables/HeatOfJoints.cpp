@@ -24,21 +24,22 @@ void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit)
     }
 }
 
-// By joint, whether it makes heat, or takes it, nearly all along: what one cell gains by an error of the balances the
-// next one lacks.
-std::vector<char> findHeated(const SideCells& sides, const std::vector<float>& made) {
+// By joint and area; 0 unless it makes heat, or takes it, nearly all along: what one cell gains by an error of the
+// balances the next one lacks.
+std::vector<float> findMeans(const SideCells& sides, const std::vector<float>& made) {
     constexpr double most = 0.6;
-    std::vector<double> sums(sides.areMatched.size()), sizes(sides.areMatched.size());
+    std::vector<double> sums(sides.areMatched.size()), sizes(sums.size()), areas(sums.size());
     for (size_t i = 0; i < made.size(); ++i)
         if (const SideCells::Open& open = sides.opens[i]; open.joint != SideCells::none && !std::isnan(made[i])) {
-            const double heat = double(made[i] * open.area.length());
+            const double area = double(open.area.length()), heat = double(made[i]) * area;
             sums[open.joint] += heat;
             sizes[open.joint] += std::abs(heat);
+            areas[open.joint] += area;
         }
-    std::vector<char> areHeated;
+    std::vector<float> means;
     for (size_t joint = 0; joint < sums.size(); ++joint)
-        areHeated.push_back(std::abs(sums[joint]) > most * sizes[joint]);
-    return areHeated;
+        means.push_back(std::abs(sums[joint]) > most * sizes[joint] ? float(sums[joint] / areas[joint]) : 0);
+    return means;
 }
 
 // Gives open faces of which nothing is known the mean of those beside them.
@@ -62,29 +63,51 @@ void goOnTo(const std::vector<uint32_t>& ends, const SideCells& sides, std::vect
 
 } // namespace
 
-std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<float>& out) {
-    std::vector<float> made(sides.opens.size(), 0);
-    std::vector<uint32_t> atEnds;
-    for (uint32_t i = 0; i < made.size(); ++i) {
-        const SideCells::Open& open = sides.opens[i];
-        if (open.facing == SideCells::none)
-            continue;
-        if (sides.isToldOnBothSides(open))
-            made[i] = -(out[open.cell] + out[sides.opens[open.facing].cell]) / open.area.length();
-        else {
-            made[i] = unknown;
-            atEnds.push_back(i);
-        }
-    }
-    const std::vector<char> areHeated = findHeated(sides, made);
-    std::erase_if(atEnds, [&](uint32_t i) {
+HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out, std::vector<float> intoSolids)
+    : sides_(sides), known_(std::move(intoSolids)), made_(sides.opens.size(), 0) {
+    for (size_t i = 0; i < known_.size(); ++i)
+        if (const SideCells::Open& open = sides.opens[i]; std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
+            known_[i] = out[open.cell] / open.area.length();
+    for (size_t i = 0; i < made_.size(); ++i)
+        if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
+            made_[i] = -(known_[i] + known_[facing]);
+    const std::vector<float> means = findMeans(sides, made_);
+    const auto findMean = [&](uint32_t i) {
         const uint32_t joint = sides.opens[i].joint;
-        return joint == SideCells::none || !areHeated[joint];
-    });
-    goOnTo(atEnds, sides, made);
-    for (float& one : made)
-        one = std::isnan(one) ? 0 : one;
-    return made;
+        return joint == SideCells::none ? 0 : means[joint];
+    };
+    std::vector<uint32_t> heated;
+    for (uint32_t i = 0; i < made_.size(); ++i)
+        if (std::isnan(made_[i]) && findMean(i) != 0)
+            heated.push_back(i);
+    goOnTo(heated, sides, made_);
+    for (uint32_t i = 0; i < made_.size(); ++i)
+        if (std::isnan(made_[i])) // as on a narrow pad, all of which lies in edges
+            made_[i] = findMean(i);
+}
+
+void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
+                            std::vector<float>& intoSolids) const {
+    constexpr double close = 0.1; // beside what is made
+    struct Sums {
+        double off = 0, made = 0;
+        bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
+    };
+    std::vector<Sums> joints(sides_.areMatched.size());
+    const auto findFlow = [&](size_t i) {
+        const auto [own, beyond] = inside.findResistances(i);
+        return double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
+    };
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (const SideCells::Open& open = sides_.opens[i]; made_[i] != 0 && !std::isnan(direct[i] + known_[i])) {
+            joints[open.joint].off += std::abs(findFlow(i) - double(known_[i])) * double(open.area.length());
+            joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
+            joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
+        }
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (made_[i] != 0 && !std::isnan(direct[i]) && std::isnan(known_[i]))
+            if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
+                intoSolids[i] = float(findFlow(i));
 }
 
 } // namespace yol

@@ -153,18 +153,22 @@ SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const Scratch
     });
 }
 
-// Gives nodes of which it isn't known what is made there the mean of those that share an element with them.
-void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std::vector<double>& made) {
-    const SharedArray<Balance> beside =
-        sumAtVertices<Balance>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
-            Balance known;
+// What is known to be made at the nodes that share an element with each.
+SharedArray<Balance> findBeside(const Geometry& mesh, const SharedArray<Balance>& balances,
+                                const std::vector<double>& made) {
+    return sumAtVertices<Balance>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
+        Balance known;
+        for (const int node : nodesOf(element))
+            if (const auto i = size_t(node); !std::isnan(made[i]))
+                known += {made[i] * balances[i].volume, balances[i].volume};
+        if (known.volume > 0)
             for (const int node : nodesOf(element))
-                if (const auto i = size_t(node); !std::isnan(made[i]))
-                    known += {made[i] * balances[i].volume, balances[i].volume};
-            if (known.volume > 0)
-                for (const int node : nodesOf(element))
-                    sums[node] += known;
-        });
+                sums[node] += known;
+    });
+}
+
+// Gives nodes of which it isn't known what is made there the mean of those beside them.
+void goOnToNext(const SharedArray<Balance>& beside, std::vector<double>& made) {
     parallelFor(made.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (std::isnan(made[i]) && beside[i].volume > 0)
@@ -172,18 +176,14 @@ void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std:
     });
 }
 
-// How far what is made at the nodes beside those on sides is from as much everywhere.
-double findUnevenness(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
-                      const std::vector<char>& isOnSide) {
-    Balance all;
+// How far what is made at nodes is from that beside them. Heaters and solids that warm up change it from place to
+// place, but far less from one node to the next than a wrong balance does.
+double findUnevenness(const SharedArray<Balance>& balances, const SharedArray<Balance>& beside,
+                      const std::vector<double>& made) {
     double uneven = 0;
-    const auto forNodesBeside = [&](auto visit) {
-        for (size_t i = 0; i < isOnSide.size(); ++i)
-            if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
-                visit(balances[i]);
-    };
-    forNodesBeside([&](const Balance& one) { all += one; });
-    forNodesBeside([&](const Balance& one) { uneven += std::abs(one.heat - all.heat / all.volume * one.volume); });
+    for (size_t i = 0; i < made.size(); ++i)
+        if (!std::isnan(made[i]))
+            uneven += std::abs(made[i] - beside[i].heat / beside[i].volume) * balances[i].volume;
     return uneven;
 }
 
@@ -222,8 +222,13 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     for (size_t i = 0; i < made.size(); ++i)
         if (areNear[i] && !isOnSide[i])
             made[i] = balances[i].heat / balances[i].volume;
-    for (int step = 0; step < steps; ++step)
-        goOnToNext(*solid.mesh, balances, made);
+    double uneven = 0;
+    for (int step = 0; step < steps; ++step) {
+        const SharedArray<Balance> beside = findBeside(*solid.mesh, balances, made);
+        if (step == 0)
+            uneven = findUnevenness(balances, beside, made);
+        goOnToNext(beside, made);
+    }
     for (size_t i = 0; i < heats.size(); ++i)
         if (isOnSide[i]) {
             heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
@@ -233,7 +238,7 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     for (const double heat : heats)
         passing += std::isnan(heat) ? 0 : std::abs(heat);
     const bool isHeatTold = isMadeTold(balances, made, isOnSide) || !isWarming(balances, areNear, isOnSide, passing);
-    return {std::move(heats), std::move(untold), passing, findUnevenness(balances, areNear, isOnSide), isHeatTold};
+    return {std::move(heats), std::move(untold), passing, uneven, isHeatTold};
 }
 
 } // namespace yol

@@ -12,7 +12,7 @@ enum class Balancing { elements, volumes, alongEdges };
 struct HeatsAtNodes {
     std::vector<double> atNodes;
     std::vector<double> untold;     // the volumes there of which no node inside tells what is made
-    double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than others
+    double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than the next ones
     // Else the solid warms up, and some of it is so thin that no nodes inside tell how much heat that takes.
     bool isHeatTold = true;
     // Else heat is made unevenly, or the solid conducts better in some directions: then its nodes tell little of how it

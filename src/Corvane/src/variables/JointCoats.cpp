@@ -135,7 +135,7 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
 // same from both sides.
-std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Balances& balances) const {
+JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const Balances& balances) const {
     std::vector<float> parts(sides_.opens.size());
     const ThinSolids thin(inside_, direct, balances);
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
@@ -148,7 +148,7 @@ std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Bal
         parts[i] = part == 1 || isAtEnd ? part : 0;
     }
     thin.writeTo(parts);
-    return parts;
+    return {std::move(parts), thin.findDoubtful()};
 }
 
 } // namespace yol

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/variables/CellFlows.h"
 
+#include <set>
+
 namespace yol {
 
 // What lies in the joints of solids, such as a coat, and lets less heat pass than the temperatures on both sides tell.
@@ -27,8 +29,12 @@ class JointCoats {
     explicit JointCoats(const CellFlows& inside) : inside_(inside), sides_(inside.sides) {}
 
     std::vector<float> assumeNone() const;
+    struct Judgement {
+        std::vector<float> parts;
+        std::set<uint32_t> doubtful{}; // the meshes of thin solids whose temperatures other flows explain as well
+    };
     // `direct`: the flows outwards as the temperatures tell them.
-    std::vector<float> judge(const std::vector<float>& direct, const Balances& balances) const;
+    Judgement judge(const std::vector<float>& direct, const Balances& balances) const;
 
   private:
     struct Joint {                                 // what its faces tell together

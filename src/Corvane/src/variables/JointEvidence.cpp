@@ -22,7 +22,7 @@ struct JointEvidence::Sums {
     double left = 0, compared = 0;           // the latter: the flows that should be alike
     double own = 0, beyond = 0, inJoint = 0; // heat that they make besides what is known
     double passing = 0, ifEmpty = 0;         // products of what passes, and would pass an empty joint, with the latter
-    double off = 0, offSquared = 0;          // of what is left over
+    double off = 0;                          // the same of what is left over
 };
 
 struct JointEvidence::Candidate {
@@ -87,7 +87,6 @@ JointEvidence::Sums JointEvidence::addUp(const Explanation& one) const {
         sums.passing += found.own * column.direct * column.area;
         sums.ifEmpty += column.direct * column.direct * column.area;
         sums.off += left * column.direct * column.area;
-        sums.offSquared += left * left * column.area;
     }
     return sums;
 }
@@ -138,18 +137,11 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
     const bool isChecked = one.joint == Joint::Empty ? !isOwnFree || !isBeyondFree : !isOwnFree && !isBeyondFree;
     bool isDoubtful = false;
     if (sums.left > little * sums.compared + sums.rounding) {
-        constexpr double alike = 0.2, considerable = 0.5, most = 0.9;
-        // A balance may be off by as much in one place as in the others, and a layer spread heat, but hardly all.
-        const double mean = sums.off / sums.ifEmpty,
-                     scatter = std::sqrt(std::max(sums.offSquared / sums.ifEmpty - mean * mean, 0.));
-        const bool isBehindLayer = columns_[0].isBehindLayer,
-                   isNearlyAlike =
-                       one.joint == Joint::Empty
-                           ? std::abs(mean) <= scatter || (isBehindLayer && std::abs(mean) < most)
-                           : one.joint == Joint::Heated && sums.left < alike * sums.compared; // beside a poor conductor
-        if (!isNearlyAlike)
+        constexpr double considerable = 0.5, most = 0.9;
+        const double off = std::abs(sums.off / sums.ifEmpty);
+        if (one.joint != Joint::Empty || !columns_[0].isBehindLayer || off >= most)
             return std::nullopt;
-        isDoubtful = one.joint == Joint::Heated || (isBehindLayer && std::abs(mean) > considerable);
+        isDoubtful = off > considerable; // the layer spreads heat, or makes some, but hardly all
         ++causes;
     }
     constexpr double far = 10; // beside what the next cell passes on
@@ -190,10 +182,13 @@ JointEvidence::Answer JointEvidence::explain() const {
             best = one;
     }
     for (const Candidate& one : candidates)
-        if (best.answer.joint != Joint::Empty && std::isnan(best.left) && std::isnan(one.left) &&
-            one.answer.causes == best.answer.causes &&
+        if (std::isnan(best.left) && std::isnan(one.left) && one.answer.causes == best.answer.causes &&
             std::abs(one.passes - best.passes) > alike * std::abs(best.passes))
             best.answer.isDoubtful = true;
+    // A hot solid on a cold one looks the same as it cools down. Only in the first moments it would pass less.
+    constexpr double considerable = 0.25;
+    best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
+                              !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
     return best.answer;
 }
 

@@ -1,8 +1,7 @@
 #include "Corvane/src/variables/MetalAtNodes.h"
 
 #include "Corvane/src/store/ConductivityOfDomain.h"
-#include "Corvane/src/variables/Eddies.h"
-#include "Corvane/src/variables/HeatFromMetal.h"
+#include "Corvane/src/variables/FlowBesideMetal.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/TemperatureAtNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -25,10 +24,7 @@ class Side {
           onFaces_(corrected.onFaces.empty() ? OuterFaces::findMeans(mesh, atNodes) : corrected.onFaces) {}
 
     bool has(const OuterFaces::Face& face) const { return outer_.has(face) && conductivities_.conductivities[0]; }
-    DomainGeometry::ElementFace operator[](const OuterFaces::Face& face) const {
-        return {elements_[face.element], face.side};
-    }
-    double findArea(const OuterFaces::Face& face) const { return double(areaOf(face).length()); }
+    const DomainGeometry& getMesh() const { return mesh_; }
     double findSlope(const OuterFaces::Face& face) const { // outwards
         const Triplet& slope = onFaces_[outer_.find(face)];
         return slope.isUndefined() ? unknown : double(slope.dot(areaOf(face)) / areaOf(face).length());
@@ -57,67 +53,53 @@ class Side {
     TripletYOLVector onFaces_;
 };
 
-// The same over the whole joint with one metal, so that nothing jumps along it.
 struct Joint {
-    double ofFlow = 0, ofMetal = 0; // slopes in the flow: by its own nodes, and with all heat of the metal
-    double area = 0, underEddies = 0;
+    struct Guesses {
+        double ofFlow, ofMetal; // by its own nodes, and with all heat of the metal
+    };
+    struct Choice {
+        double Guesses::*slope;
+        HeatFromMetal heat;
+    };
+    double ofFlow = 0, ofMetal = 0, area = 0, underEddies = 0;
 
-    HeatFromMetal choose() const {
+    void add(const Guesses& guesses, double size) {
+        ofFlow += std::abs(guesses.ofFlow) * size;
+        ofMetal += std::copysign(size, guesses.ofFlow) * guesses.ofMetal;
+        area += size;
+    }
+    bool areAlike() const {
         constexpr double alike = 0.15;
-        if (std::abs(ofMetal - ofFlow) <= alike * std::abs(ofMetal))
-            return HeatFromMetal::same;
-        if (ofMetal < ofFlow) // the wall makes the rest
-            return HeatFromMetal::unknown;
-        return 2 * underEddies > area ? HeatFromMetal::carried : HeatFromMetal::other;
+        return std::abs(ofMetal - ofFlow) <= alike * std::abs(ofMetal);
     }
-    bool isOfMetal() const { return choose() == HeatFromMetal::same || choose() == HeatFromMetal::carried; }
+    bool mayBeCarried() const { return ofMetal > ofFlow && !areAlike(); }
+    Choice choose() const {
+        if (areAlike())
+            return {&Guesses::ofMetal, HeatFromMetal::same};
+        if (!mayBeCarried()) // the wall makes the rest
+            return {nullptr, HeatFromMetal::unknown};
+        if (2 * underEddies > area)
+            return {&Guesses::ofMetal, HeatFromMetal::carried};
+        return {nullptr, HeatFromMetal::other};
+    }
 };
 
-class FlowBesideMetal {
-  public:
-    FlowBesideMetal(std::span<const Contact> contacts, const Side& flow, const std::map<uint32_t, Side>& metals,
-                    const Eddies& eddies) {
-        for (const Contact& contact : contacts) {
-            const OuterFaces::Face place{contact.element, contact.side},
-                beyond{contact.otherElement, contact.otherSide};
-            const auto metal = metals.find(contact.otherMesh);
-            if (metal == metals.end() || !flow.has(place) || !metal->second.has(beyond)) // may run on within a mesh
-                continue;
-            const double ofFlow = flow.findSlope(place), ofMetal = -metal->second.findSlope(beyond) *
-                                                                   metal->second.findConductivity(beyond) /
-                                                                   flow.findConductivity(place);
-            if (!std::isfinite(ofFlow) || !std::isfinite(ofMetal))
-                continue;
-            slopes_.push_back({place, ofMetal, double(contact.part)});
-            metals_.push_back(contact.otherMesh);
-            Joint& joint = joints_[contact.otherMesh];
-            const double area = double(contact.part) * flow.findArea(place);
-            joint.area += area;
-            joint.ofFlow += std::abs(ofFlow) * area;
-            joint.ofMetal += std::copysign(1, ofFlow) * ofMetal * area;
-            joint.underEddies += eddies.reach(flow[place]) ? area : 0;
-        }
+FlowBesideMetal<Joint> findFlow(std::span<const Contact> contacts, const Side& own,
+                                const std::map<uint32_t, Side>& metals) {
+    FlowBesideMetal<Joint> flow(own.getMesh());
+    for (const Contact& contact : contacts) {
+        const OuterFaces::Face place{contact.element, contact.side}, beyond{contact.otherElement, contact.otherSide};
+        const auto metal = metals.find(contact.otherMesh);
+        if (metal == metals.end() || !own.has(place) || !metal->second.has(beyond)) // may run on within a mesh
+            continue;
+        const double ofFlow = own.findSlope(place), ofMetal = -metal->second.findSlope(beyond) *
+                                                              metal->second.findConductivity(beyond) /
+                                                              own.findConductivity(place);
+        if (std::isfinite(ofFlow) && std::isfinite(ofMetal))
+            flow.add(place, double(contact.part), contact.otherMesh, {ofFlow, ofMetal});
     }
-
-    std::vector<OuterFaces::Slope> findSlopes() const {
-        std::vector<OuterFaces::Slope> found;
-        for (size_t i = 0; i < slopes_.size(); ++i)
-            if (joints_.at(metals_[i]).isOfMetal())
-                found.push_back(slopes_[i]);
-        return found;
-    }
-    std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
-        std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
-        for (size_t i = 0; i < slopes_.size(); ++i)
-            heat[outer.find(slopes_[i].place)] = joints_.at(metals_[i]).choose();
-        return heat;
-    }
-
-  private:
-    std::vector<OuterFaces::Slope> slopes_; // with the heat of the metal
-    std::vector<uint32_t> metals_;          // of these
-    std::map<uint32_t, Joint> joints_;      // by metal
-};
+    return flow;
+}
 
 } // namespace
 
@@ -145,14 +127,15 @@ void takeHeatFromMetalAtNodes(const GradientTask& task, Gradients& gradients) {
     for (size_t i = 0; i < flows.size() && !metals.empty(); ++i) {
         const DomainGeometry& mesh = *all[flows[i]];
         TripletYOLVector &atNodes = gradients.atVertices[flows[i]], &onFaces = gradients.corrected[flows[i]].onFaces;
-        const FlowBesideMetal flow(touching->getContacts(flows[i]), {mesh, gradients.corrected[flows[i]], atNodes},
-                                   metals, Eddies(mesh, task.results));
+        FlowBesideMetal<Joint> flow =
+            findFlow(touching->getContacts(flows[i]), {mesh, gradients.corrected[flows[i]], atNodes}, metals);
+        flow.findEddies(task.results);
         if (const std::vector<OuterFaces::Slope> slopes = flow.findSlopes(); !slopes.empty()) {
             if (onFaces.empty())
                 onFaces = OuterFaces::findMeans(mesh, atNodes);
             correctAcross(slopes, mesh, atNodes, onFaces);
         }
-        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat(OuterFaces::of(mesh));
+        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat();
     }
 }
 

@@ -87,19 +87,20 @@ static void correctNode(const SidesAtNodes& sides, const SidesAtNodes::Node& nod
 
 // In an inner edge, as at the root of a fin, most heat passes between the sides: what flows through them tells nothing
 // of that, and sections go by the slopes at the nodes.
-static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows, const std::vector<char>& areUntold) {
     sides.forMeetings([&](std::span<const SidesAtNodes::Node> meeting) {
         for (const SidesAtNodes::Node& node : meeting)
-            if (sides.haveEdges[node.place.mesh] && !sides.isInInnerEdge(node, meeting))
+            if (areUntold[node.place.mesh] && !sides.isInInnerEdge(node, meeting))
                 correctNode(sides, node, flows);
     });
 }
 
-// On the faces; those at the nodes there are corrected, too.
+// On the faces of solids of which the slopes at the nodes don't tell them; these are corrected, too.
 static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+    const std::vector<char> areUntold = findUntold(sides, flows);
     std::vector<SlopesOnSides> slopes(sides.solids.size());
     for (const SidesAtNodes::Face& face : sides.faces) {
-        if (!sides.haveEdges[face.solid])
+        if (!areUntold[face.solid])
             continue;
         TripletYOLVector& onFaces = slopes[face.solid].onFaces;
         if (onFaces.empty())
@@ -116,21 +117,20 @@ static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const Fl
         if (!slopes[s].onFaces.empty())
             closeSides(sides, s, slopes[s].onFaces);
     }
-    correctNodes(sides, flows);
+    correctNodes(sides, flows, areUntold);
     return slopes;
 }
 
 std::optional<std::vector<SlopesOnSides>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
                                                             const SharedNodes& shared, const JointFaces& contacts,
                                                             Conduction conduction) {
-    SidesAtNodes sides(solids, shared, contacts);
+    const SidesAtNodes sides(solids, shared, contacts);
     if (!sides.hasAny())
         return std::vector<SlopesOnSides>(solids.size());
     FlowsAtNodes flows(sides);
     if (conduction == Conduction::unknown && !flows.findConductivities())
         return std::nullopt;
     flows.find();
-    sides.haveEdges = findUntold(sides, flows);
     return findSlopes(sides, flows);
 }
 

@@ -10,7 +10,7 @@ namespace yol {
 
 struct SlopesOnSides { // of a solid
     TripletYOLVector onFaces;
-    bool isHeatTold = true; // see HeatsAtNodes
+    bool isHeatTold = true; // by HeatsAtNodes, or HeatOfLayers where it is a single element thick
 };
 enum class Conduction { known, alike, unknown };
 

@@ -36,9 +36,6 @@ float ThinSolids::findPart(size_t open, const JointEvidence::Answer& answer) con
         return 0;
     if (answer.joint == JointEvidence::Joint::Coated)
         return JointCoats::passedOn;
-    const auto countOpens = [&](size_t one) { return sides_.opensOf(sides_.opens[one].cell).size(); };
-    if (countOpens(open) < countOpens(beyond)) // what leaves that edge is told by this cell
-        return 1;
     const auto [own, other] = inside_.findResistances(open);
     return JointCoats::findPartOfHeated(float(other / own));
 }
@@ -127,7 +124,7 @@ ThinSolids::Answers ThinSolids::explainJoints() const {
 }
 
 void ThinSolids::learn(const Answers& answers, int causes) {
-    std::vector<float> made = made_, inEdges(sides_.atSides, std::numeric_limits<float>::quiet_NaN());
+    std::vector<float> made = made_;
     for (size_t i = 0; i < direct_.size(); ++i) {
         if (!isUnknown(i))
             continue;
@@ -139,16 +136,12 @@ void ThinSolids::learn(const Answers& answers, int causes) {
                     flow = part == 0  ? flows_[i]
                            : part > 0 ? direct_[i]
                                       : JointCoats::findFlow(direct_[i], flows_[open.beyond], part);
-        const float area = open.area.length(), volume = sides_.cells[open.cell].volume;
         if (sides_.opensOf(open.cell).size() == 1)
-            made[open.cell] = (flow - flows_[i]) * area / volume;
-        else if (part != 0)
-            inEdges[open.cell] = (flow * area + float(findHeatIfClosed(open.cell, i))) / volume;
+            made[open.cell] = (flow - flows_[i]) * open.area.length() / sides_.cells[open.cell].volume;
     }
     for (const auto& [side, answer] : answers)
         if (answer.causes == causes)
             told_[side] = answer;
-    MadeHeat(sides_).takeEvenInEdges(inEdges, made);
     MadeHeat(sides_).goOnToSides({}, made);
     for (size_t i = 0; i < flows_.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; std::isnan(made_[open.cell]) && !std::isnan(made[open.cell]))
@@ -167,7 +160,7 @@ void ThinSolids::writeTo(std::vector<float>& parts) const {
         else if (open.facing != SideCells::none)
             if (const auto other = told_.find(sideOf(sides_.opens[open.facing]));
                 other != told_.end() && other->second.joint == JointEvidence::Joint::Heated &&
-                other->second.isBeyondTold && !(other->second.isOfEdges && sides_.opensOf(open.cell).size() > 1))
+                other->second.isBeyondTold)
                 parts[i] = 0; // it makes heat, so this side goes by its own balances, too
     }
 }

@@ -174,14 +174,17 @@ struct FinAtNodes {
         return {first, first + 1, first + row + 1, first + row};
     }
 
-    FinAtNodes() {
+    // `isSpot`: volumes around the nodes are balanced in place of elements, and all heat is made at one end of the
+    // plate.
+    explicit FinAtNodes(bool isSpot = false) {
+        const double beside = isSpot ? 1. / 2 : 1. / 6, across = isSpot ? 0 : 1. / 3, throughWall = isSpot ? 0 : 1. / 2;
         std::vector<std::map<int, double>> conductances(temperatures.size());
         for (int z = 0; z < high; ++z)
             for (int x = 0; x < wide; ++x) {
                 const std::array<int, 4> corners = cornersOf(x, z);
                 for (size_t i = 0; i < 4 && has(x, z); ++i)
                     for (const size_t way : {1, 2, 3})
-                        conductances[size_t(corners[i])][corners[(i + way) % 4]] += way == 2 ? 1. / 3 : 1. / 6;
+                        conductances[size_t(corners[i])][corners[(i + way) % 4]] += way == 2 ? across : beside;
                 const std::array beyond = {has(x, z - 1), has(x + 1, z), has(x, z + 1), has(x - 1, z)};
                 for (size_t side = 0; side < 4 && has(x, z); ++side)
                     if (!beyond[side])
@@ -195,7 +198,10 @@ struct FinAtNodes {
         std::vector<double> heated(temperatures.size()), cooled(temperatures.size());
         for (const Edge& edge : edges)
             for (const int end : edge.ends)
-                (edge.wall == "Heated" ? heated : cooled)[size_t(end)] += edge.wall == "Heated" ? 0.5 : film / 2;
+                (edge.wall == "Heated" ? heated : cooled)[size_t(end)] +=
+                    edge.wall == "Heated" ? throughWall : film / 2;
+        for (const int corner : cornersOf(1, 1))
+            heated[size_t(corner)] += isSpot ? wide / 4. : 0;
         for (double change = 1; change > 1e-9;) {
             change = 0;
             for (size_t i = 0; i < temperatures.size(); ++i) {
@@ -211,7 +217,7 @@ struct FinAtNodes {
         for (const Edge& edge : edges)
             for (const int end : edge.ends)
                 heats[edge.wall] +=
-                    deep * (edge.wall == "Heated" ? -0.5 : film / 2 * (temperatures[size_t(end)] - outside));
+                    deep * (edge.wall == "Heated" ? -throughWall : film / 2 * (temperatures[size_t(end)] - outside));
     }
 
     static int64_t nodeAt(int corner, int y) { return 1 + corner % row + row * (y + (deep + 1) * (corner / row)); }
@@ -291,6 +297,12 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
             EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
     }
+}
+
+TEST_F(HeatBalances, TellHowASolverHasBalancedNodesBesideAHeater) {
+    const FinAtNodes sink(true);
+    open({base("Base", 3, {sink.makeZone("Sink", 0, sink.high, {"Joints", "ZoneGridConnectivity_t"}, true)})});
+    EXPECT_NEAR(-findHeatInto("Fin") / sink.heats.at("Fin"), 1, 0.03);
 }
 
 // Nodes inside its base tell that it does so, but none of those on a fin that is a single element thick lies inside.
@@ -1571,12 +1583,17 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
     }
 }
 
-// Two cells that are cooled below tell neither what they make nor whether it is grease or friction that lies above
-// them.
-TEST_F(HeatBalances, NameAHeaterBelowAJointThatMayMakeHeat) {
-    open({base("Base", 3, Pile{{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}.makeZones())});
-    findHeatInto("Solid 0 to Solid 1");
-    EXPECT_NE(allWarnings().find("joints of 'Solid 0'"), std::string::npos) << allWarnings();
+// Two cells tell neither what they make or store nor whether it is grease or friction that lies beside them.
+TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
+    const std::pair<const char*, Pile> cases[] = {
+        {"a heater below friction", {{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}},
+        {"friction between a plate and a heater", {{{2, 4}, {2, 0.1, 1, 0, 2}}, false, -1}},
+        {"a hot plate cools down on a cold one", {{{2, 4, -1}, {2, 4, 1}}}}};
+    for (const auto& [name, pile] : cases) {
+        open({base("Base", 3, pile.makeZones())});
+        findHeatInto("Solid 0 to Solid 1");
+        EXPECT_NE(allWarnings().find("joints of 'Solid 0'"), std::string::npos) << name << allWarnings();
+    }
 }
 
 // A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
@@ -1701,6 +1718,28 @@ TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
             EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), -1, 0.01);
             EXPECT_NEAR(calculate(extreme, "Block 2 to Block 4", "Slope Z"), along, 0.01);
         }
+    }
+}
+
+// All of a pad that is two cells wide lies in edges.
+TEST_F(HeatBalances, TellWhatLeavesANarrowPadThatRubs) {
+    const auto temperature = [](double x, double, double) { return x < 4 ? 300 + 2 * x : 312 - x; };
+    const BlockGrid grid{.blocks = {2, 1, 3}, .cells = {4, 3, 2}, .pressure = temperature, .missing = {2, 6}};
+    Nodes zones = grid.makeZones();
+    for (size_t i = 0; i < zones.size(); ++i) {
+        const bool isPad = zones[i].name == "Block 4";
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(24, isPad ? 10 : 1)));
+            }
+        zones[i].children.push_back({"FamilyName", "FamilyName_t", isPad ? "Pad" : "Disc"});
+    }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) {
+        EXPECT_NEAR(calculate(extreme, "Block 3 to Block 4", "Slope X"), 2, 0.01);
+        EXPECT_NEAR(calculate(extreme, "Block 4 to Block 3", "Slope X"), -1, 0.01);
     }
 }
 
