@@ -17,6 +17,7 @@ namespace {
 
 constexpr double certain = 7;   // in errors
 constexpr double slight = 0.05; // beside the flow
+constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
@@ -45,20 +46,31 @@ struct OnWall {
     }
 };
 
+// From the depths of the cells' middles.
+double findFarSide(std::span<const double> depths) {
+    return std::accumulate(depths.begin(), depths.end(), 0.,
+                           [](double near, double middle) { return 2 * middle - near; });
+}
+
+// What few cells miss. A parabola that comes to rest on the far side of a gap is what flows there: then it tells how
+// the wall moves on this one.
+TripletD findMissed(const TripletD& beside, double speedBeyond) {
+    const double speed = beside.length();
+    return speed > 0 ? beside * std::clamp(speedBeyond / speed, 2 * slight / certain, near / certain) : beside;
+}
+
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
 void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
-    constexpr double near = 0.5; // beside the first cell, where there are few others
     end.beside = velocities[0];
     end.cells = velocities.size();
     end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
                         return next.length() < slight * slight * end.beside.length();
                     });
-    if (velocities.size() < enough)
-        end.changes[0] = end.beside * (near / certain);
-    TripletD bend;
-    double way = 1;
+    const double far = findFarSide(depths);
+    TripletD bend, beyond;
+    double way = 1, wayBeyond = 1;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
         const TripletD change = velocities[0] * way;
         if (order < enough)
@@ -69,11 +81,16 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             bend = velocities[0];
             end.third = change;
         }
+        beyond += velocities[0] * wayBeyond;
         way *= -depths[order];
+        wayBeyond *= far - depths[order];
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
     end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
+    if (end.cells < enough)
+        end.changes[0] = findMissed(
+            end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
 }
 
 template <class F>
@@ -135,8 +152,11 @@ struct CommonMotion {
             return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
         };
         moved = findMoved(motion);
-        for (size_t i = 0; i < OtherCells().size(); ++i)
-            errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+        for (size_t i = 0; i < OtherCells().size(); ++i) {
+            const double error = findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+            errors += error;
+            laterErrors += i > 0 ? error : 0;
+        }
         scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
         beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
@@ -147,17 +167,24 @@ struct CommonMotion {
     }
 
     MeanMotion motion;
-    double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
+    double moved = 0, errors = 0, laterErrors = 0, scatter = 0, beside = 0; // sums of squares
 };
 
 // A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
-// never as certain as how much slower the flow is.
+// never as certain as how much slower the flow is. Nor does it count where the cells alone tell the slope more sharply:
+// they miss only how its bend changes, and the wall may not move quite as one body.
 std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.1;
+    constexpr double sharp = 0.1, exact = 0.025; // beside how much slower the flow is
+    constexpr double ofSlope = 1.5;              // in changes of the velocity on the wall
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
-    const double slower = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
-    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
-    return drags && common.errors + common.scatter < sharp * sharp * slower ? std::optional(motion) : std::nullopt;
+    const double slower = addUpSquares(ends, [&](const OnWall&end) { return end.beside - motion.at(end.place); }),
+                 scatter = addUpSquares(ends, [&](const OnWall&end) { return end.velocity - motion.at(end.place); }),
+                 missed = addUpSquares(ends, [](const OnWall&end) { return end.changes[0]; });
+    const auto few = std::ranges::count_if(ends, [](const OnWall& end) { return end.cells < enough; });
+    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside && 2 * few < std::ssize(ends),
+               isSharp = common.errors + common.scatter < sharp * sharp * slower &&
+                         common.laterErrors + scatter < ofSlope * ofSlope * missed + exact * exact * slower;
+    return drags && isSharp ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace
