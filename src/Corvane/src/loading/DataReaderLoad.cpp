@@ -612,13 +612,13 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     else if (isFirstCase)
         ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
-    if (isWholeCase)
+    if (isWholeCase) {
         tellCountedPassages();
-    if (isWholeCase)
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
-    else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
-             now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
+    } else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
+               now.getValue("Previous Timestep") == now.getValue("Current Timestep")) {
         before_.giveBackHistory(false); // nothing has changed
+    }
 }
 
 void DataReader::CaseLoad::tellCountedPassages() const {
