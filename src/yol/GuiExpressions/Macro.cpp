@@ -1,8 +1,11 @@
 #include "yol/GuiExpressions/Macro.h"
 
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/Ranges.h"
+
+#include <ranges>
 
 namespace {
 
@@ -45,6 +48,56 @@ QString asOperand(const QString& value, const QString& before, const QString& af
                : "(" + value + ")";
 }
 
+QString nameLocations(const QString& locations) { // "Inlet of design and Outlet of design"
+    static const QRegularExpression path("^/.*/CASE:(?:Case )?([^/]*)/.*:([^/:]*)$");
+    QStringList names;
+    for (const QString& location : QStringUtils::qStringToQStringList(locations)) {
+        const QRegularExpressionMatch ofCase = path.match(location);
+        names << (ofCase.hasMatch() ? ofCase.captured(2) + " of " + ofCase.captured(1) : location.section(':', -1));
+    }
+    return names.join(" and ");
+}
+
+// A function takes one place: several surfaces, such as both sides of a blade, become a group. Its name tells what is
+// in it, so that the next run for other blades leaves it alone. Texts have the names, too.
+QString asPlace(const QString& value, const QString& category, const QString& before,
+                std::map<QString, QString>& groups) {
+    if (before.endsWith('@') && value.contains(',') && category == "surface")
+        return groups.emplace(nameLocations(value), value).first->first;
+    const bool isText = !before.endsWith('@') && !before.endsWith('=') && !before.endsWith(',');
+    return isText ? nameLocations(value) : value;
+}
+
+using Definitions = std::map<std::string, std::string>;
+
+std::string spellOut(std::string formula, const Definitions& definitions) {
+    const std::vector<yol::ExpressionEvaluator::Reference> names =
+        yol::ExpressionEvaluator::getReferences(formula).names;
+    for (const auto& [name, kind, position] : names | std::views::reverse)
+        if (Definitions others = definitions; auto known = others.extract(name))
+            formula.replace(position, name.size(), "(" + spellOut(known.mapped(), others) + ")");
+    return formula;
+}
+
+// Tables are kept as copies, while the next run for another machine gives the macro's expressions other definitions. So
+// cells hold these definitions in place of the names.
+QString spellOutCells(const QString& text) {
+    static const QRegularExpression definition(R"(^\s*(.+?) = (.*)$)"), cell(R"-(^(\s*[A-Z]+\d+ = "=)([^"]*)(".*)$)-");
+    Definitions definitions;
+    QStringList lines = text.split('\n');
+    bool areExpressions = false;
+    for (QString& line : lines) {
+        if (line.trimmed() == "EXPRESSIONS:" || line.trimmed() == "END")
+            areExpressions = line.trimmed() != "END";
+        else if (const QRegularExpressionMatch match = definition.match(line); areExpressions && match.hasMatch())
+            definitions[match.captured(1).toStdString()] = match.captured(2).toStdString();
+        if (const QRegularExpressionMatch match = cell.match(line); match.hasMatch())
+            line = match.captured(1) + yol::MakeQString(spellOut(match.captured(2).toStdString(), definitions)) +
+                   match.captured(3);
+    }
+    return lines.join('\n');
+}
+
 } // namespace
 
 std::vector<Macro> Macro::parse(const QString& fileText) {
@@ -77,6 +130,7 @@ std::vector<Macro> Macro::parse(const QString& fileText) {
 
 QString Macro::fill(const ParamMap& values) const {
     QString text;
+    std::map<QString, QString> surfaceGroups; // their members
     for (const QString& line : lines) {
         const bool isAction = line.trimmed().startsWith('>');
         qsizetype done = 0;
@@ -86,11 +140,17 @@ QString Macro::fill(const ParamMap& values) const {
             QString value = values.value(name);
             if (!isAction && input != inputs.end() && input->type == "float")
                 value = asOperand(value, line.left(match.capturedStart()), line.mid(match.capturedEnd()));
+            if (!isAction && input != inputs.end() && input->type == "location")
+                value = asPlace(value, input->settings.value("location category"),
+                                line.left(match.capturedStart()).trimmed(), surfaceGroups);
             text += line.mid(done, match.capturedStart() - done);
             text += isAction ? asArgument(value) : QStringUtils::makeStringZAQSafe(value);
             done = match.capturedEnd();
         }
         text += line.mid(done) + '\n';
     }
-    return text;
+    QString before;
+    for (const auto& [name, members] : surfaceGroups)
+        before += "SURFACE GROUP: " + name + "\n  Location List = " + members + "\nEND\n";
+    return before + spellOutCells(text);
 }

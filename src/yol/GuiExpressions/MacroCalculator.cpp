@@ -14,6 +14,34 @@
 
 namespace {
 
+// Copies of the tables and charts of an earlier run lie on the macro's lines, which may be elsewhere now.
+QStringList findCopiesOnLines(const QString& text) {
+    static const QRegularExpression block(R"(^(POLYLINE|TABLE|CHART) *: *(.+)$)", QRegularExpression::MultilineOption);
+    QStringList own, copies;
+    QString lines;
+    for (const QRegularExpressionMatch& match : block.globalMatch(text)) {
+        const QString name = match.captured(2).trimmed();
+        own << "/" + match.captured(1) + ":" + name;
+        if (match.captured(1) == "POLYLINE")
+            lines += (lines.isEmpty() ? "" : "|") + QRegularExpression::escape(name);
+    }
+    if (lines.isEmpty())
+        return {};
+    const QRegularExpression onLine("(^|[@:])(" + lines + ")(?! *\\w)");
+    const auto add = [&](const QString& path, const QString& value) {
+        if (const QString object = path.section('/', 0, 1); !own.contains(object) && value.contains(onLine))
+            copies << object.section(':', 1);
+    };
+    for (const auto& [path, location] : engine().getParamForAllObjects("Location"))
+        if (path.startsWith("/CHART:"))
+            add(path, location);
+    for (const QString& table : engine().getObjectPathsByType("TABLE"))
+        for (const auto& [address, cell] : engine().getObjectParamsByPath(table + "/TABLE CELLS"))
+            add(table, cell);
+    copies.removeDuplicates();
+    return copies;
+}
+
 // A cell that cannot be computed doesn't stop the text that makes its table.
 QString describeFinishedRun(const QString& text) {
     static const QRegularExpression table(R"(^\s*TABLE\s*:(.+)$)", QRegularExpression::MultilineOption);
@@ -25,6 +53,8 @@ QString describeFinishedRun(const QString& text) {
                     .arg(name)
                     .arg(QStringUtils::getStringFromSafeZAQ(problem));
     }
+    if (const QStringList copies = findCopiesOnLines(text); !copies.isEmpty())
+        return QUserMsg("The macro has run. Its line has changed for '%1', too.").arg(copies.join("', '"));
     return QUserMsg("The macro has run.");
 }
 

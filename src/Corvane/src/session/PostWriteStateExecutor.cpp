@@ -1,6 +1,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
 #include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/CountedPassages.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/session/StateText.h"
@@ -37,6 +38,8 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
         return StringUtilities::vectorToString(names, ',');
     });
     addParameterOfStates("DOMAIN", "Periodic Angle", [this](const ZAQObject& domain) {
+        if (const auto counted = passages_.find(domain.getPath()); counted != passages_.end())
+            return StringUtilities::toString(360.0f / static_cast<float>(counted->second));
         const auto known = periodicAngles_.find(domain.getPath());
         const bool isRepeated =
             domain.getIntValue("Number of Data Instances") > 1 || domain.getIntValue("Number of Copies") > 1;
@@ -86,6 +89,7 @@ bool PostWriteStateExecutor::isAnythingToSave() {
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
     periodicAngles_ = DomainInstances::getKnownPeriodicAngles();
+    passages_ = findCountedPassages();
     const SeenCameras cameras;
     std::string objects;
     const std::string file = initializeAction(tokens, objects);

@@ -22,6 +22,7 @@ class PostWriteStateExecutor : public WriteStateExecutor {
   private:
     bool resultsOrGeometryPresent_ = false;
     std::map<std::string, float> periodicAngles_; // by domain, in degrees
+    std::map<std::string, int> passages_;         // round the axis, by domain, where a formula counts them
 };
 
 } // namespace yol

@@ -65,10 +65,13 @@ static bool isToldByResults(const ZAQObject& now, const std::string& parameter) 
 
 // Of a domain that has another pitch or number of passages now. Numbers that the user has given are no sign of it, but
 // states of earlier releases hold no others.
-static bool isOfOtherMachine(const ObjectBlock& domain, const ZAQObject& now) {
-    float angle = 0;
-    StringUtilities::toNumber(StateText::getParameter(domain, "Periodic Angle"), angle);
-    return !CaseSettings::haveEqualPitch(angle, now) ||
+static bool isOfOtherMachine(const ObjectBlock& domain, float pitch, const ZAQObject& now) {
+    const bool isRepeated =
+        std::ranges::any_of(std::array{"Number of Data Instances", "Number of Copies"}, [&](const char* count) {
+            const std::string number = StateText::getParameter(domain, count);
+            return !number.empty() && number != "1";
+        });
+    return (isRepeated && !CaseSettings::haveEqualPitch(pitch, now)) ||
            (StateText::getParameter(domain, "Instance Definition") == "From File" &&
             std::ranges::any_of(std::array{"Number of Passages in 360", "Number of Passages in Component"},
                                 [&](const std::string parameter) {
@@ -120,7 +123,10 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     const ZAQObject* const described =
         isOfResults ? ObjectDB::instance()->getObjectByPath(path.getFullPath()) : nullptr;
     const auto* const domain = dynamic_cast<const DomainGeometricZAQObject*>(described);
-    const bool isOtherMachine = domain && isOfOtherMachine(block, *domain);
+    float pitch = 0;
+    if (domain && StringUtilities::toNumber(StateText::getParameter(block, "Periodic Angle"), pitch) && pitch != 0)
+        passages[path.getFullPath()] = static_cast<int>(std::lround(360 / std::abs(pitch)));
+    const bool isOtherMachine = domain && isOfOtherMachine(block, pitch, *domain);
     const std::string instances = StateText::getParameter(block, "Number of Data Instances");
     if (isOtherMachine && !instances.empty() && instances != "1")
         CaseSettings::warnOfOtherMachine(*domain, instances);

@@ -21,6 +21,7 @@ class StateObjectFilter {
     Names toDelete;                                 // existing objects whose names the state gives to others
     std::map<std::string, std::string> legendPlots; // "Legend Plot" of each DEFAULT LEGEND
     Names paths;                                    // of the objects that stay, in the order of the state
+    std::map<std::string, int> passages;            // that went round the axis, by the paths of domains
 
   private:
     void matchCases(const StateText& state);

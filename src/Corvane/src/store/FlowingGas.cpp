@@ -1,5 +1,6 @@
 #include "Corvane/src/store/FlowingGas.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
@@ -321,6 +322,15 @@ static Reference findReference(const State& state, const std::string& phase, con
     return {isRelative ? estimate : 0, isRelative};
 }
 
+std::string FlowingGas::defineOwnReference(const std::string& domain) {
+    const std::optional<State> state = OpenCases::getDI(domain, "") ? readState("", domain) : std::nullopt;
+    const double own = state ? findReference(*state, "", domain).pressure : 0;
+    if (!state || own == readReferencePressure(domain))
+        return referenceName;
+    return state->hasUnits ? StringUtilities::toString(own / inBase(1, "Pa")) + " [Pa]"
+                           : StringUtilities::toString(own);
+}
+
 // As in a gas on its way through a machine, and not where others mix with it.
 static bool risesWithPressure(const State& state) {
     constexpr double mostly = 0.8, lowestPower = 0.4, highestPower = 1.3;
@@ -385,7 +395,7 @@ static void warnOfReference(const State& state, const std::string& domain) {
     warnOnce(
         domain, "reference pressure",
         UserMsg("The pressures of a gas seem to be relative to about %1: its total pressures are worked out so. Give "
-                "the expression '%2' the right value, which macros for gases need as well.")
+                "the expression '%2' the right value.")
             .arg(state.hasUnits ? about + " bar" : about)
             .arg(FlowingGas::referenceName));
 }
@@ -404,6 +414,23 @@ static void warnOfRatio(double toldHeatCapacity, const std::string& domain) {
 static bool isColdAir(const State& state, double constant) { // what burns in it has the same constant
     return state.hasUnits && std::abs(constant / inBase(287.05, "J kg^-1 K^-1") - 1) < 0.01 &&
            state.spreadOf(&State::temperature).mean < inBase(500, "K");
+}
+
+// One that the user has made for the exhaust of a turbine counts for the air of its compressor, too.
+static void warnOfSharedRatio(double ratio, const std::string& domain) {
+    constexpr double little = 0.02; // as in damp air
+    if (std::abs(ratio - usualRatio) < little || CaseObjects::getCases().size() < 2 || !findRatioOfUser(domain))
+        return;
+    const std::string shown = StringUtilities::toString(ratio, "%.4g");
+    warnOnce(
+        domain, "shared ratio " + shown,
+        UserMsg("The variable '%1' counts for all results: the air of '%2' is worked out with %3, too, not with %4. "
+                "To give each its own, let the expression tell them apart, as 'if(Temperature > 500 [K], %3, "
+                "%4)' does.")
+            .arg(FlowingGas::ratioName)
+            .arg(OpenCases::getDI(domain, "")->getCaseName())
+            .arg(shown)
+            .arg(usualRatio));
 }
 
 // ---
@@ -432,6 +459,8 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
             warnOfReference(state, domain);
         if (!isTold && !isColdAir(state, constant.mean))
             warnOfRatio(told, domain);
+        if (isTold && isColdAir(state, constant.mean))
+            warnOfSharedRatio(told / (told - constant.mean), domain);
     }
     return FlowingGas{constant.mean, heatCapacity, state.referencePressure};
 }

@@ -15,6 +15,10 @@ struct FlowingGas {
     // An expression: what pressures are relative to.
     static constexpr const char* referenceName = "Reference Pressure";
     static double readReferencePressure(const std::string& domain); // of the user, or of the results themselves
+    // An expression for macros: what total pressures of the case are worked out with. The other one means what the user
+    // has written, also for results whose pressures are clearly whole ones.
+    static constexpr const char* ownReferenceName = "Reference Pressure of Case";
+    static std::string defineOwnReference(const std::string& domain);
 
     // What flows in a domain, by its pressure and density, and its temperature if it has one. Nothing for liquids, and
     // for gases that the solver takes for such. Where something about it is a guess that matters at this velocity, a

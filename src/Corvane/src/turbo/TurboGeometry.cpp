@@ -9,6 +9,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/VariableSources.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -71,7 +72,7 @@ Variable* TurboGeometry::makeAverage(const AverageName& name) {
     if (!object || !CTransformDB::instance()->getCoordinates(getDomain()))
         return nullptr;
     if (name.object != object->getName())
-        return object->isA("line") ? keep(name.toString(), borrowAverage(name)) : nullptr;
+        return object->isA("line") ? keep(name.toString(), borrowAverage(name, *object)) : nullptr;
     if (!object->createCircAverageVarZAQObject(name))
         return nullptr;
     if (name.mode == "Length")
@@ -101,12 +102,20 @@ std::unique_ptr<Variable> TurboGeometry::averageByLength(const std::string& vari
     return circles_->average(variable, *this);
 }
 
-// Lines with equally many points are compared point by point: "Pressure ACA on Inlet - Pressure ACA on Outlet".
-std::unique_ptr<Variable> TurboGeometry::borrowAverage(const AverageName& name) const {
+// Lines with equally many points are compared point by point: "Pressure ACA on Inlet - Pressure ACA on Outlet". Of
+// several machines each is compared with itself: places of a case that has its own part of this line belong to that.
+std::unique_ptr<Variable> TurboGeometry::borrowAverage(const AverageName& name, TurboGeometricZAQObject& line) const {
     auto* other = dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(name.object, "turbo-object"));
     if (!other)
         return nullptr;
+    const auto caseOf = [](const Geometry* part) { return getPathOfCase(part->getDomain()); };
+    const auto isOwn = [&](const Geometry* part) { return caseOf(part) == caseOf(this); };
+    std::set<std::string> casesOfLine;
+    for (const Geometry* part : line.getGeometryInStorage())
+        casesOfLine.insert(caseOf(part));
     std::vector<Geometry*> candidates = other->getGeometry();
+    std::erase_if(candidates, [&](const Geometry* part) { return !isOwn(part) && casesOfLine.contains(caseOf(part)); });
+    std::ranges::stable_partition(candidates, isOwn);
     candidates.insert(candidates.begin(), other->getGeometry(getDomain()));
     for (Geometry* candidate : candidates)
         if (candidate && candidate->getNumVertices() == getNumVertices())

@@ -6,6 +6,8 @@
 
 namespace yol {
 
+class TurboGeometricZAQObject;
+
 // The geometry of a turbo surface or line in one domain. Its turbo coordinates are those of its own points, also where
 // these lie within a blade; its circumferential averages ("Pressure ACA on Line 1") are made when they are asked for.
 class TurboGeometry : public CutPart, public BorrowerIF {
@@ -27,7 +29,7 @@ class TurboGeometry : public CutPart, public BorrowerIF {
   private:
     Variable* makeAverage(const AverageName& name);
     std::unique_ptr<Variable> averageByLength(const std::string& variable, int count);
-    std::unique_ptr<Variable> borrowAverage(const AverageName& name) const;
+    std::unique_ptr<Variable> borrowAverage(const AverageName& name, TurboGeometricZAQObject& line) const;
     Variable* keep(const std::string& name, std::unique_ptr<Variable> values);
 
     std::unique_ptr<CircumferentialLines> circles_;

@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/FlowingGas.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
@@ -136,6 +137,9 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
+    if (!inLibrary && name == FlowingGas::ownReferenceName)
+        return std::make_shared<ExpressionDef>(
+            ExpressionDef{name, FlowingGas::defineOwnReference(ExpressionScope::getDomain()), ""});
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
     std::string caseName = isOfUser ? "" : getScopeCaseName();
     if (caseName.empty() && !isOfUser)

@@ -1,8 +1,8 @@
 #include "Orvo/src/turbo/TurboComponent.h"
 
 #include "Orvo/src/base/Names.h"
-#include "Orvo/src/base/Queries.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
 using namespace QStringUtils;
@@ -102,20 +102,6 @@ void setComponentIgnored(const TurboComponent& component, bool isIgnored) {
     engine().setParameters({{component.domain,
                              {{"Components to Ignore", qStringSetToQString(ignored)},
                               {"Components to Update", isIgnored ? QString() : component.name}}}});
-}
-
-QStringList getTurboRegionPaths(const QString& domain, const QString& parameter) {
-    QStringList paths;
-    for (QString item : splitValue(engine().getObjectParamValueByPath(domain, parameter))) {
-        if (item.section('/', 0, 0).contains(':')) // "Impeller:Hub"
-            item = item.section(':', 1).trimmed();
-        const QString path =
-            item.startsWith('/') ? item : getNamedPath(item, "region", splitRelativePathName(domain).first);
-        if (!path.isEmpty() && engine().doesObjectExist(path))
-            paths << path;
-    }
-    paths.removeDuplicates();
-    return paths;
 }
 
 QStringList getBladePaths(const QString& domainList) {

@@ -27,6 +27,4 @@ void initTurboAll();
 void uninitTurboAll();
 void setComponentIgnored(const TurboComponent& component, bool isIgnored);
 
-// The regions that a parameter such as "Blade Region" names for all components of a domain, as paths.
-QStringList getTurboRegionPaths(const QString& domain, const QString& parameter);
 QStringList getBladePaths(const QString& domainList);

@@ -6,6 +6,7 @@
 #include "Orvo/src/turbo/TurboComponent.h"
 #include "Orvo/src/turbo/TurboViews.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiProxy/EngineInterface.h"

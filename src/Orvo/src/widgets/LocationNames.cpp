@@ -56,3 +56,17 @@ QString toLocationList(const QStringList& paths) {
     items.removeDuplicates();
     return items.join(',');
 }
+
+QStringList getTurboRegionPaths(const QString& domain, const QString& parameter) {
+    QStringList paths;
+    for (QString item : splitValue(engine().getObjectParamValueByPath(domain, parameter))) {
+        if (item.section('/', 0, 0).contains(':')) // "Impeller:Hub"
+            item = item.section(':', 1).trimmed();
+        const QString path =
+            item.startsWith('/') ? item : getNamedPath(item, "region", splitRelativePathName(domain).first);
+        if (!path.isEmpty() && engine().doesObjectExist(path))
+            paths << path;
+    }
+    paths.removeDuplicates();
+    return paths;
+}

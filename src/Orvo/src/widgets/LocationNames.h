@@ -14,3 +14,6 @@ QString defaultLegendPath(const QString& view);
 QStringList getLocationPaths(const QString& list); // of all objects that a list of names and paths stands for
 // The shortest list that stands for just these objects: names, and paths where a name would mean more.
 QString toLocationList(const QStringList& paths);
+
+// The regions that a parameter such as "Blade Region" names for all components of a domain, as paths.
+QStringList getTurboRegionPaths(const QString& domain, const QString& parameter);

@@ -20,6 +20,28 @@ TEST(Macro, AFormulaStaysWhole) {
     EXPECT_EQ(macro.fill({{"A", "-5 [C]"}}), "X = 2 / -5 [C]\nY = -5 [C]\nZ = (-5 [C])^2\n");
 }
 
+// The next run for another machine gives the expressions other definitions.
+TEST(Macro, ATableKeepsWhatItTellsWhenItIsCopied) {
+    const auto macro =
+        Macro::parse("#@macro M\n#@input End | location | location category = surface\n"
+                     "#@zaq EXPRESSIONS:\n#@zaq   Flow = 2 * massFlow()@${End}\n"
+                     "#@zaq   Flow Rate = Flow / 3\n#@zaq   Flow Loss = Flow Loss + Other Flow\n"
+                     "#@zaq END\n#@zaq TABLE CELLS:\n#@zaq   A1 = \"Flow at ${End}\"\n"
+                     "#@zaq   B1 = \"=Flow Rate / area()@Flow\"\n#@zaq   C1 = \"=Flow Loss\"\n#@zaq END\n")
+            .at(0);
+    const auto fillWith = [&](const char* end) { return macro.fill({{"End", end}}).toStdString(); };
+    const std::string plain = fillWith("Out");
+    EXPECT_NE(plain.find("A1 = \"Flow at Out\"\n"), std::string::npos) << plain;
+    EXPECT_NE(plain.find("B1 = \"=((2 * massFlow()@Out) / 3) / area()@Flow\"\n"), std::string::npos) << plain;
+    EXPECT_NE(plain.find("C1 = \"=(Flow Loss + Other Flow)\"\n"), std::string::npos) << plain;
+
+    const std::string both = fillWith("/DATA READER/CASE:Case a/BOUNDARY:Front,/DATA READER/CASE:Case a/BOUNDARY:Back");
+    EXPECT_TRUE(both.starts_with("SURFACE GROUP: Front of a and Back of a\n  Location List = /DATA READER/CASE:Case a/"
+                                 "BOUNDARY:Front,/DATA READER/CASE:Case a/BOUNDARY:Back\nEND\n"))
+        << both;
+    EXPECT_NE(both.find("Flow = 2 * massFlow()@Front of a and Back of a\n"), std::string::npos) << both;
+}
+
 TEST(Macro, FaultsAreToldWithTheirLine) {
     for (const char* text : {"\n#@zaq END", "#@macro M\n#@input Speed", "#@macro M\n#@zaq X = ${Nothing}",
                              "#@macro M\n#@zaq > save ${Report}", "#@macro M\n#@inptu A | text"})

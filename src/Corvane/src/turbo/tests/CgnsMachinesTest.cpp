@@ -979,8 +979,27 @@ TEST_F(RelativePressures, OfOneCaseLeaveThoseOfAnotherAlone) {
     run("> load filename=" + folder + "relative.cgns, lengthunit=m, multifile=append\n");
     EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
     EXPECT_NEAR(evaluate(mean + "relative.Rotor / 1 [Pa]"), total - standard, 50);
+    for (const std::string own : {"whole", "relative"}) { // macros add it, others subtract it from whole pressures
+        const std::string place = ")@CASE:" + own + ".Rotor / 1 [Pa]";
+        EXPECT_NEAR(evaluate("ave(Total Pressure + Reference Pressure of Case" + place), total, 50);
+        EXPECT_NEAR(evaluate("ave(Reference Pressure - 0 * Pressure" + place), standard, 1);
+    }
     run("> unload case=Case relative\n");
     EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
+}
+
+// The user has made it for the exhaust of the turbine, and the compressor's air is open beside it.
+TEST_F(RelativePressures, OfColdAirAskForARatioOfTheirOwn) {
+    using namespace cgnsNodes;
+    for (const char* name : {"compressor", "other"})
+        writeFile(folder + name + ".cgns", {base("Base", 3, {makeAir("Rotor", 0, 5000)})});
+    run("USER SCALAR VARIABLE:SpecificHeatRatio\n  Expression = 1.3\nEND\n");
+    run("> load filename=" + folder + "compressor.cgns, lengthunit=m\n");
+    evaluate("ave(Total Pressure)@Rotor");
+    EXPECT_EQ(warnings, Names()) << "alone, it is meant";
+    run("> load filename=" + folder + "other.cgns, lengthunit=m, multifile=append\n");
+    evaluate("ave(Total Pressure)@CASE:other.Rotor");
+    EXPECT_TRUE(wasTold("the air of 'Case other' is worked out with 1.3, too"));
 }
 
 // Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.
@@ -1004,6 +1023,53 @@ TEST_F(CgnsMachines, TellGasesWithoutUnitsByTheirDensity) {
         EXPECT_NEAR(evaluate("minVal(Total Pressure in Stn Frame)@Rotor"), total, 1e-3 * total) << isGas;
         EXPECT_EQ(std::exchange(warnings, {}).size(), isGas ? 1u : 0u) << "of the ratio that is taken";
     }
+}
+
+// Two places of a machine lie in other rows, and each case has its own pressures there.
+TEST_F(CgnsMachines, AreComparedWithThemselvesFromPlaceToPlace) {
+    loadMachine("stage", resultswriter::writeStage);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    for (const auto& [name, pressure] : {std::pair("low", 1e5f), {"high", 3e5f}}) {
+        machine.referencePressure = pressure;
+        machine.write(folder + name + ".cgns", caseName);
+    }
+    const auto makeLine = [](const std::string& name, const std::string& parameters) {
+        make("TURBO LINE:" + name, "Option = Hub to Shroud; " + parameters);
+    };
+    loadFile("low.cgns");
+    makeLine("Front", "Streamwise Location = 0.2");
+    makeLine("Back", "Streamwise Location = 1.8");
+    make("USER SCALAR VARIABLE:Rise", "Expression = Pressure ACA on Back - Pressure ACA on Front");
+    const double rise = evaluate("ave(Rise)@Front");
+    run("> load filename=" + folder + "high.cgns, multifile=append\n> turbo init\n");
+    for (const std::string own : {"low", "high"})
+        EXPECT_NEAR(evaluate("ave(Rise)@CASE:" + own + ".Front"), rise, 1) << own;
+
+    // One line for each of two runs: there is nothing else to compare.
+    const auto paths = [](const std::string& own) {
+        return "Turbo Domain List = /DATA READER/CASE:Case " + own + "/DOMAIN:Stator; Streamwise Location = 0.2";
+    };
+    makeLine("Front", paths("low"));
+    makeLine("Back", paths("high"));
+    EXPECT_NEAR(evaluate("ave(Rise)@CASE:low.Front"), 2e5, 1);
+    warnings.clear();
+}
+
+// A macro was run for a wheel of 12 blades, and the next design has others.
+TEST_F(CgnsMachines, NameWhatStillCountsThePassagesOfTheLastOne) {
+    initAnnulus();
+    make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Whole = 12 * massFlow()@Rotor Inlet; Hourly = 3600 * massFlow()@Rotor Inlet; "
+                                         "Dozen = 12 [s] * massFlow()@Rotor Inlet\nEND\nEND");
+    make("TABLE:Sums\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=massFlow()@Rotor Inlet * 12\"\nEND");
+    make("TABLE:Others\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=12 + 2 * area()@Rotor Inlet\"\nEND");
+    run("> savestate filename=" + folder + "template.cst\n");
+    loadMachine("same", resultswriter::writeAnnulus);
+    EXPECT_EQ(warnings, Names());
+    loadMachine("other", resultswriter::writePassage);
+    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
+    run("> readstate filename=" + folder + "template.cst, load=false\n");
+    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
 }
 
 // What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows

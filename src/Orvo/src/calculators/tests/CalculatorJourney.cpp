@@ -123,6 +123,10 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
                 (295 + 324 * std::sqrt(20)) / (1 + std::sqrt(20)), 0.01);
     user.choose("Macro", "Cp Polar Plot").choose("Boundary", "Walls").type("Slice Position", "0.5").press("Calculate");
     EXPECT_NEAR(user.evaluate("maxVal(Cp Value)@Cp Line"), 120, 1e-3);
+    EXPECT_TRUE(user.sees("The macro has run."));
+    user.send("> copy from=Cp Polar, to=Kept Chart\n> copy from=/TABLE:Cp Polar Plot, to=/TABLE:Kept Table\n");
+    user.type("Slice Position", "0.4").press("Calculate");
+    EXPECT_TRUE(user.sees("Its line has changed for 'Kept Chart', 'Kept Table', too."));
 }
 
 TEST(Calculators, OfferNoReportOfAnotherMachine) {

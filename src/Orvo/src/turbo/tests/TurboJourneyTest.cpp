@@ -349,4 +349,23 @@ TEST(Turbo, MacrosGiveTheKnownFigures) {
     }
 }
 
+// One side alone has many times the torque of the blade.
+TEST(Turbo, MacrosTakeBladesWhole) {
+    User user("annulus-compressor");
+    const QString rotor = engine().getObjectPathByName("Rotor");
+    initialise(user).perform([&] { // two sides of a blade, for once
+        engine().setParameters({{rotor, {{"Blade Region", "Rotor Blade, Rotor Hub"}}}});
+    });
+    user.select("Gas Compressor Performance").choose("Rotor Blades", "Rotor Blade");
+    user.choose("Inlet Region", "Stator Inlet").choose("Outlet Region", "Rotor Outlet").press("Calculate");
+    EXPECT_TRUE(user.box().contains("'Rotor Hub' is a part of the same blades.")) << user.box().toStdString();
+    user.press("OK");
+    for (ParamWgt* row : user.visible<ParamWgt>())
+        if (row->getName() == "Rotor Blades")
+            row->edit("Rotor Blade, Rotor Hub");
+    EXPECT_TRUE(user.press("Calculate").sees("The macro has run."));
+    EXPECT_NEAR(user.evaluate("area()@Rotor Blade and Rotor Hub"),
+                user.evaluate("area()@Rotor Blade + area()@Rotor Hub"), 1e-4);
+}
+
 } // namespace
