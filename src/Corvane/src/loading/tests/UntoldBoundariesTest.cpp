@@ -78,6 +78,11 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                                              return std::array{x - 2, 0., -z};
                                                          },
                                                          "WALL", 0},
+                                                        {"torn off behind an edge", "Part 7",
+                                                         [](double x, double z) {
+                                                             return std::array{5 - 1.1 * x, 0., z < 1 ? 1 : 1.2};
+                                                         },
+                                                         "WALL", 0},
                                                         {"blown through", "Part 7",
                                                          [](double, double) {
                                                              return std::array{3., 0., 0.01};
@@ -141,7 +146,7 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
             std::string(kind.type) == "WALL" ? "340" : "");
         EXPECT_NEAR(calculate("force_z", kind.name), -5 * 12, 1e-2);
         const std::string name = kind.name;
-        const bool isInDoubt = name == "Wall out" || kind.time != 0 || std::string(kind.what) == "blown through";
+        const bool isInDoubt = name == "Wall out" || kind.time != 0;
         EXPECT_EQ(allWarnings().find("'" + name + "'") != std::string::npos, isInDoubt) << allWarnings();
     }
 }
@@ -221,7 +226,7 @@ TEST_F(CgnsWriters, ShowWhetherABoundaryIsAWholeBodyThatMoves) {
         SCOPED_TRACE(kind.what);
         const auto speed = [&](double near) {
             return [near, &kind](double x, double) {
-                return std::array{std::abs(x - 5) < 2 ? near : kind.farAway, 0., 0.};
+                return std::array{std::abs(x - 5) < 3 ? near : kind.farAway, 0., 0.};
             };
         };
         const Law pressure = [&](double x) { return x > 3 && x < 4 ? 100 - kind.suction : 100; };
