@@ -158,8 +158,9 @@ class Passage {
         return before_ > rounding * whole_ && both_ > goesOn * before_ && balanced_ >= goesOn * beforeKnown_ &&
                (there_ > considerable * whole_ || std::abs(flow_) > oneWay * amount_);
     }
-    // Some of the flow turns aside: behind coarse cells a wall may look so.
-    bool isInDoubt() const { return balanced_ < 0.75 * beforeKnown_; }
+    // Most of the flow turns aside, or what comes into the cells doesn't all leave there: behind coarse cells a wall
+    // may look so.
+    bool isInDoubt() const { return there_ < 0.25 * whole_ || balanced_ < 0.75 * beforeKnown_; }
 
   private:
     double flow_ = 0, amount_ = 0;

@@ -146,7 +146,7 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
             std::string(kind.type) == "WALL" ? "340" : "");
         EXPECT_NEAR(calculate("force_z", kind.name), -5 * 12, 1e-2);
         const std::string name = kind.name;
-        const bool isInDoubt = name == "Wall out" || kind.time != 0;
+        const bool isInDoubt = name == "Wall out" || kind.time != 0 || std::string(kind.what) == "blown through";
         EXPECT_EQ(allWarnings().find("'" + name + "'") != std::string::npos, isInDoubt) << allWarnings();
     }
 }
