@@ -1,32 +1,55 @@
 #pragma once
 
-#include "Corvane/src/store/RowsBehindFaces.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementRows.h"
+
+#include <functional>
+#include <span>
 
 namespace yol {
 
-// What passes outer faces, as far as the cells behind them tell: whatever comes into a cell through its other sides
-// leaves it there. Beside a sharp edge, where the flow leads away from a wall or towards it in the cells, their values
-// don't tell so by themselves.
+// What passes outer faces, as far as the cells behind them tell: whatever comes into these through their other sides
+// leaves there. Beside a sharp edge, or where an even flow enters between walls, the velocity changes within the first
+// cells, and doesn't tell by itself how it goes on to the faces.
 class CellsBehindFaces {
   public:
-    CellsBehindFaces(const DomainGeometry& mesh, const std::vector<RowsBehindFaces::Face>& faces);
+    struct Face {
+        uint32_t element; // behind it, counted through all sets
+        int side;         // of the element
+    };
+    using IsClosed = std::function<bool(const Face&)>;
+    // `depth`: of the rows behind the faces. `isClosed`: tells of outer sides that nothing passes; none: of no side.
+    CellsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
+                     const IsClosed& isClosed = nullptr);
 
-    // The cells next to those behind the faces, one face after the other.
-    const std::vector<uint32_t>& getNeighbours() const { return neighbours_; }
-    // Outwards, by the velocities behind the face and in all neighbours. Not a number: something may flow through
-    // another outer side of the cell, too.
-    double findFlow(size_t face, const TripletD& own, std::span<const TripletD> inNeighbours) const;
+    // Those whose velocities tell, for all faces.
+    const std::vector<int>& getElements() const { return elements_; }
+    struct Flow {
+        double through;  // the face, outwards
+        double sideways; // out of the row behind it
+    };
+    // By the velocities in the elements above. Not numbers where there is no such row, or where more than this part of
+    // the flow may pass further outer sides of the cells.
+    Flow findFlow(size_t face, std::span<const TripletD> velocities, double mostElsewhere) const;
 
   private:
-    struct Cell {
-        size_t firstNeighbour, firstOuter; // their ends are the next cell's
-        TripletD area;                     // of the face
-        TripletD inner; // the areas of the sides towards the neighbours, as far as the own velocity counts there
+    struct Row {
+        size_t firstElement, firstOpen; // their ends are the next row's
+        size_t firstAhead = 0;          // of the elements: those at the side where the row goes on
+        TripletD area{};                // of the face
     };
-    std::vector<Cell> cells_; // and an end
-    std::vector<uint32_t> neighbours_;
-    std::vector<TripletD> areas_; // of the sides towards the neighbours, as far as the velocities of these count there
-    std::vector<TripletD> outer_; // areas of the other outer sides
+    struct Open {
+        size_t element; // position in the list
+        TripletD area;
+    };
+
+    void addSide(const EndOfRow& side, size_t own, const DomainGeometry& mesh, const ElementsAround& around,
+                 const IsClosed& isClosed, bool isAhead);
+
+    std::vector<Row> rows_; // and an end
+    std::vector<int> elements_;
+    std::vector<TripletD> areas_; // of the sides between cells, outwards, as far as the velocity of each element counts
+    std::vector<Open> opens_;
 };
 
 } // namespace yol

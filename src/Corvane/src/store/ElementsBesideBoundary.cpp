@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ElementsBesideBoundary.h"
 
+#include "Corvane/src/store/CellsBehindFaces.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementRows.h"
@@ -16,6 +17,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
@@ -127,8 +129,84 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
+    balanceInflow(variable, type, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
+}
+
+// Where a fluid of one density has no phases beside it, as much leaves all cells as comes in.
+static bool isVelocityOfLiquid(const Variable& variable, const TROVDIImp& results) {
+    if (variable.getName() != "Velocity" || !variable.isVector())
+        return false;
+    const bool hasPhases = std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
+        return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
+    });
+    const Variable* density = results.hasVariable("Density", variable.getDomain())
+                                  ? DataStorage::instance()->getVariable("Density", variable.getDomain())
+                                  : nullptr;
+    return !hasPhases && (!density || density->getMin() == density->getMax());
+}
+
+static std::shared_ptr<const CellsBehindFaces>
+findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const std::vector<int> faceSets = outer.findFaceSets(mesh);
+    const auto [joints, openings] = findOpenFaceSets(mesh, results);
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
+        const size_t number = outer.find({face.element, face.side});
+        const int faceSet = number < outer.size() ? faceSets[number] : 0;
+        return faceSet > 0 && !joints.contains(faceSet) && !openings.contains(faceSet);
+    });
+}
+
+// A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
+// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there.
+void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const {
+    constexpr double considerable = 0.02, mostElsewhere = 0.01;
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    if (!mesh || !results || !isVelocityOfLiquid(variable, *results))
+        return;
+    const std::set<int> openings = findOpenFaceSets(*mesh, *results).openings;
+    const NumberedElements elements(*mesh);
+    std::vector<size_t> positions;
+    std::vector<CellsBehindFaces::Face> faces;
+    std::vector<TripletD> areas;
+    double inwards = 0;
+    for (size_t i = 0; i < size(); ++i)
+        if (const auto [side, faceSet] = getPlaces()[i]; openings.contains(faceSet)) {
+            const uint32_t element = uint32_t(getElements()[i]);
+            positions.push_back(i);
+            faces.push_back({element, side});
+            areas.emplace_back(elements[element].getAreaVectorForFace(side, mesh->getVertices()));
+            const double flow = valueAt(values, i, 3).dot(areas.back());
+            inwards -= std::isnan(flow) ? 0 : flow;
+        }
+    if (!(inwards > 0))
+        return;
+    auto& known = mesh->getKept<
+        LastUsed<std::pair<decltype(places_), std::set<int>>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+    const std::shared_ptr<const CellsBehindFaces> cells =
+        known.get({places_, openings}, [&] { return findCellsBehind(*mesh, faces, *results); });
+    const std::vector<float> read =
+        readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
+    std::vector<TripletD> velocities;
+    for (size_t i = 0; i < cells->getElements().size(); ++i)
+        velocities.push_back(valueAt(read, i, 3));
+    std::vector<double> changes; // of what passes each face
+    double change = 0, sideways = 0;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
+        const double further = flow.through - valueAt(values, positions[i], 3).dot(areas[i]);
+        changes.push_back(std::isnan(further) ? 0 : further);
+        change += changes.back();
+        sideways += std::isnan(further) ? 0 : std::abs(flow.sideways);
+    }
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change))
+        return;
+    for (size_t i = 0; i < faces.size(); ++i)
+        for (size_t c = 0; c < 3; ++c)
+            values[3 * positions[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,

@@ -85,7 +85,8 @@ class Part {
   public:
     Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
          const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1), cells_(mesh, ends) {
+        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1),
+          cells_(mesh, listSides(faces_)) {
         for (const Face& face : faces_)
             elements_.push_back(face.element);
         const std::vector<int>& tellers = rows_.getTellers()[0].elements;
@@ -113,15 +114,24 @@ class Part {
         return found;
     }
     // What passes each face, as the cells behind them balance it; not a number where they don't tell.
-    std::vector<double> findFlows(const Field& velocities, const Values& known) const {
-        const std::vector<TripletD> inNeighbours = velocities.at(cells_.getNeighbours(), velocity);
+    std::vector<double> findFlows(const Field& field) const {
+        constexpr double mostElsewhere = 0.5;
+        const std::vector<TripletD> velocities =
+            field.at({cells_.getElements().begin(), cells_.getElements().end()}, velocity);
         std::vector<double> flows;
         for (size_t i = 0; i < faces_.size(); ++i)
-            flows.push_back(cells_.findFlow(i, known.inCells[i], inNeighbours));
+            flows.push_back(cells_.findFlow(i, velocities, mostElsewhere).through);
         return flows;
     }
 
   private:
+    static std::vector<CellsBehindFaces::Face> listSides(const std::vector<Face>& faces) {
+        std::vector<CellsBehindFaces::Face> sides;
+        for (const Face& face : faces)
+            sides.push_back({face.element, face.side});
+        return sides;
+    }
+
     const DomainGeometry* mesh_;
     size_t number_;
     std::vector<Face> faces_;
@@ -348,7 +358,7 @@ void UntoldBoundaries::findPassages(int timestep) {
             continue;
         addNodes(part, field->getAtVertices(), atNodes);
         const Part::Values values = part.find(*field, velocity);
-        const std::vector<double> flows = part.findFlows(*field, values);
+        const std::vector<double> flows = part.findFlows(*field);
         for (size_t i = 0; i < part.getFaces().size(); ++i)
             passages[part.getFaces()[i].boundary].add(part.getFaces()[i].area, values.inCells[i], values.onFaces[i],
                                                       flows[i]);

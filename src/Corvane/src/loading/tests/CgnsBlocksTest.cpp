@@ -641,7 +641,8 @@ TEST_F(CgnsBlocks, LetAPhasePassAPlaneInTheirJointThatTheFileDoesntList) {
     for (Node& zone : zones)
         for (Node& part : zone.children)
             if (part.label == "FlowSolution_t") {
-                part.children = {location("CellCenter"), array("Air.Density", Reals(8, 1.2))};
+                part.children = {location("CellCenter"), array("Air.Density", Reals(8, 1.2)),
+                                 array("Air.VolumeFraction", Reals(8, 1))};
                 for (const auto& [field, value] :
                      {std::pair("Air.VelocityX", 10), {"Air.VelocityY", 0}, {"Air.VelocityZ", 0}})
                     part.children.push_back(array(field, Reals(8, value)));
