@@ -134,16 +134,13 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         followRows(variable, type, *surface, behind, values);
 }
 
-// Where a fluid of one density has no phases beside it, as much leaves all cells as comes in.
-static bool isVelocityOfLiquid(const Variable& variable, const TROVDIImp& results) {
-    if (variable.getName() != "Velocity" || !variable.isVector())
-        return false;
+// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
+static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
     const bool hasPhases = std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
         return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
     });
-    const Variable* density = results.hasVariable("Density", variable.getDomain())
-                                  ? DataStorage::instance()->getVariable("Density", variable.getDomain())
-                                  : nullptr;
+    const Variable* density =
+        results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
     return !hasPhases && (!density || density->getMin() == density->getMax());
 }
 
@@ -160,12 +157,13 @@ findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::
 }
 
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
-// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there.
+// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
 void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const {
-    constexpr double considerable = 0.02, mostElsewhere = 0.01;
+    constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
-    if (!mesh || !results || !isVelocityOfLiquid(variable, *results))
+    if (!mesh || !results || !variable.isVector() || variable.getName() != "Velocity")
         return;
     const std::set<int> openings = findOpenFaceSets(*mesh, *results).openings;
     const NumberedElements elements(*mesh);
@@ -182,7 +180,7 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
             const double flow = valueAt(values, i, 3).dot(areas.back());
             inwards -= std::isnan(flow) ? 0 : flow;
         }
-    if (!(inwards > 0))
+    if (!(inwards > 0) || !isLiquid(variable.getDomain(), *results))
         return;
     auto& known = mesh->getKept<
         LastUsed<std::pair<decltype(places_), std::set<int>>, std::shared_ptr<const CellsBehindFaces>, 8>>();
@@ -193,16 +191,18 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    std::vector<double> changes; // of what passes each face
-    double change = 0, sideways = 0;
+    std::vector<double> changes;                   // of what passes each face
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
     for (size_t i = 0; i < faces.size(); ++i) {
         const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
         const double further = flow.through - valueAt(values, positions[i], 3).dot(areas[i]);
         changes.push_back(std::isnan(further) ? 0 : further);
         change += changes.back();
         sideways += std::isnan(further) ? 0 : std::abs(flow.sideways);
+        outOfAll += std::isnan(further) ? 0 : flow.sideways;
     }
-    if (std::abs(change) < considerable * inwards || sideways < std::abs(change))
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inwards)
         return;
     for (size_t i = 0; i < faces.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
