@@ -156,6 +156,38 @@ findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::
     });
 }
 
+struct ElementsBesideBoundary::Inlet {
+    std::vector<size_t> positions; // of its faces
+    std::vector<CellsBehindFaces::Face> faces;
+    std::vector<TripletD> areas;
+    std::vector<double> flows; // outwards
+    double inwards = 0;        // all of them
+};
+
+// `values`: velocities on the faces.
+ElementsBesideBoundary::Inlet ElementsBesideBoundary::findInlet(const DomainGeometry& mesh,
+                                                                const std::set<int>& openings,
+                                                                const std::vector<float>& values) const {
+    const NumberedElements elements(mesh);
+    Inlet inlet;
+    for (size_t i = 0; i < size(); ++i) {
+        const auto [side, faceSet] = getPlaces()[i];
+        const auto element = uint32_t(getElements()[i]);
+        if (!openings.contains(faceSet))
+            continue;
+        const TripletD area(elements[element].getAreaVectorForFace(side, mesh.getVertices()));
+        const double flow = valueAt(values, i, 3).dot(area);
+        if (std::isnan(flow) || !(area.length() > 0))
+            continue;
+        inlet.positions.push_back(i);
+        inlet.faces.push_back({element, side});
+        inlet.areas.push_back(area);
+        inlet.flows.push_back(flow);
+        inlet.inwards -= flow;
+    }
+    return inlet;
+}
+
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
 // holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
@@ -166,47 +198,35 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
     if (!mesh || !results || !variable.isVector() || variable.getName() != "Velocity")
         return;
     const std::set<int> openings = findOpenFaceSets(*mesh, *results).openings;
-    const NumberedElements elements(*mesh);
-    std::vector<size_t> positions;
-    std::vector<CellsBehindFaces::Face> faces;
-    std::vector<TripletD> areas;
-    double inwards = 0;
-    for (size_t i = 0; i < size(); ++i)
-        if (const auto [side, faceSet] = getPlaces()[i]; openings.contains(faceSet)) {
-            const uint32_t element = uint32_t(getElements()[i]);
-            positions.push_back(i);
-            faces.push_back({element, side});
-            areas.emplace_back(elements[element].getAreaVectorForFace(side, mesh->getVertices()));
-            const double flow = valueAt(values, i, 3).dot(areas.back());
-            inwards -= std::isnan(flow) ? 0 : flow;
-        }
-    if (!(inwards > 0) || !isLiquid(variable.getDomain(), *results))
+    const Inlet inlet = findInlet(*mesh, openings, values);
+    if (!(inlet.inwards > 0) || !isLiquid(variable.getDomain(), *results))
         return;
-    auto& known = mesh->getKept<
-        LastUsed<std::pair<decltype(places_), std::set<int>>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+    auto& known = mesh->getKept<LastUsed<std::tuple<decltype(places_), std::set<int>, std::vector<size_t>>,
+                                         std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get({places_, openings}, [&] { return findCellsBehind(*mesh, faces, *results); });
+        known.get({places_, openings, inlet.positions}, [&] { return findCellsBehind(*mesh, inlet.faces, *results); });
     const std::vector<float> read =
         readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    std::vector<double> changes;                   // of what passes each face
+    std::vector<double> changes(inlet.faces.size());
     double change = 0, sideways = 0, outOfAll = 0; // of the rows
-    for (size_t i = 0; i < faces.size(); ++i) {
+    for (size_t i = 0; i < changes.size(); ++i) {
         const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
-        const double further = flow.through - valueAt(values, positions[i], 3).dot(areas[i]);
-        changes.push_back(std::isnan(further) ? 0 : further);
-        change += changes.back();
-        sideways += std::isnan(further) ? 0 : std::abs(flow.sideways);
-        outOfAll += std::isnan(further) ? 0 : flow.sideways;
+        if (std::isnan(flow.through))
+            continue;
+        change += changes[i] = flow.through - inlet.flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
     }
-    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
-        std::abs(outOfAll) > rounding * inwards)
+    if (std::abs(change) < considerable * inlet.inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inlet.inwards)
         return;
-    for (size_t i = 0; i < faces.size(); ++i)
+    for (size_t i = 0; i < changes.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            values[3 * positions[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
+            values[3 * inlet.positions[i] + c] +=
+                float(inlet.areas[i][c] * changes[i] / inlet.areas[i].dot(inlet.areas[i]));
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
