@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ElementsBesideBoundary.h"
 
+#include "Corvane/src/store/CellsBehindFaces.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementRows.h"
@@ -16,6 +17,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
@@ -127,8 +129,104 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
+    balanceInflow(variable, type, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
+}
+
+// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
+static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
+    const bool hasPhases = std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
+        return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
+    });
+    const Variable* density =
+        results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
+    return !hasPhases && (!density || density->getMin() == density->getMax());
+}
+
+static std::shared_ptr<const CellsBehindFaces>
+findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const std::vector<int> faceSets = outer.findFaceSets(mesh);
+    const auto [joints, openings] = findOpenFaceSets(mesh, results);
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
+        const size_t number = outer.find({face.element, face.side});
+        const int faceSet = number < outer.size() ? faceSets[number] : 0;
+        return faceSet > 0 && !joints.contains(faceSet) && !openings.contains(faceSet);
+    });
+}
+
+struct ElementsBesideBoundary::Inlet {
+    std::vector<size_t> positions; // of its faces
+    std::vector<CellsBehindFaces::Face> faces;
+    std::vector<TripletD> areas;
+    std::vector<double> flows; // outwards
+    double inwards = 0;        // all of them
+};
+
+// `values`: velocities on the faces.
+ElementsBesideBoundary::Inlet ElementsBesideBoundary::findInlet(const DomainGeometry& mesh,
+                                                                const std::set<int>& openings,
+                                                                const std::vector<float>& values) const {
+    const NumberedElements elements(mesh);
+    Inlet inlet;
+    for (size_t i = 0; i < size(); ++i) {
+        const auto [side, faceSet] = getPlaces()[i];
+        const auto element = uint32_t(getElements()[i]);
+        if (!openings.contains(faceSet))
+            continue;
+        const TripletD area(elements[element].getAreaVectorForFace(side, mesh.getVertices()));
+        const double flow = valueAt(values, i, 3).dot(area);
+        if (std::isnan(flow) || !(area.length() > 0))
+            continue;
+        inlet.positions.push_back(i);
+        inlet.faces.push_back({element, side});
+        inlet.areas.push_back(area);
+        inlet.flows.push_back(flow);
+        inlet.inwards -= flow;
+    }
+    return inlet;
+}
+
+// A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
+// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
+void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const {
+    constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    if (!mesh || !results || !variable.isVector() || variable.getName() != "Velocity")
+        return;
+    const std::set<int> openings = findOpenFaceSets(*mesh, *results).openings;
+    const Inlet inlet = findInlet(*mesh, openings, values);
+    if (!(inlet.inwards > 0) || !isLiquid(variable.getDomain(), *results))
+        return;
+    auto& known = mesh->getKept<LastUsed<std::tuple<decltype(places_), std::set<int>, std::vector<size_t>>,
+                                         std::shared_ptr<const CellsBehindFaces>, 8>>();
+    const std::shared_ptr<const CellsBehindFaces> cells =
+        known.get({places_, openings, inlet.positions}, [&] { return findCellsBehind(*mesh, inlet.faces, *results); });
+    const std::vector<float> read =
+        readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
+    std::vector<TripletD> velocities;
+    for (size_t i = 0; i < cells->getElements().size(); ++i)
+        velocities.push_back(valueAt(read, i, 3));
+    std::vector<double> changes(inlet.faces.size());
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
+    for (size_t i = 0; i < changes.size(); ++i) {
+        const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
+        if (std::isnan(flow.through))
+            continue;
+        change += changes[i] = flow.through - inlet.flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
+    }
+    if (std::abs(change) < considerable * inlet.inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inlet.inwards)
+        return;
+    for (size_t i = 0; i < changes.size(); ++i)
+        for (size_t c = 0; c < 3; ++c)
+            values[3 * inlet.positions[i] + c] +=
+                float(inlet.areas[i][c] * changes[i] / inlet.areas[i].dot(inlet.areas[i]));
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,

@@ -75,6 +75,9 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     // fronts: gets the height of those that stand across the ends of the rows.
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                                    const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
+    struct Inlet;
+    Inlet findInlet(const DomainGeometry& mesh, const std::set<int>& openings, const std::vector<float>& values) const;
+    void balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

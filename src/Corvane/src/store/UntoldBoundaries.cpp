@@ -1,5 +1,6 @@
 #include "Corvane/src/store/UntoldBoundaries.h"
 
+#include "Corvane/src/store/CellsBehindFaces.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
@@ -116,7 +117,8 @@ class Part {
   public:
     Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
          const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1) {
+        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1),
+          cells_(mesh, listSides(faces_)) {
         for (const Face& face : faces_)
             elements_.push_back(face.element);
         const std::vector<int>& tellers = rows_.getTellers()[0].elements;
@@ -151,20 +153,39 @@ class Part {
         }
         return found;
     }
+    // What passes each face, as the cells behind them balance it; not a number where they don't tell.
+    std::vector<double> findFlows(const Field& field) const {
+        constexpr double mostElsewhere = 0.5;
+        const std::vector<TripletD> velocities =
+            field.at({cells_.getElements().begin(), cells_.getElements().end()}, velocity);
+        std::vector<double> flows;
+        for (size_t i = 0; i < faces_.size(); ++i)
+            flows.push_back(cells_.findFlow(i, velocities, mostElsewhere).through);
+        return flows;
+    }
 
   private:
+    static std::vector<CellsBehindFaces::Face> listSides(const std::vector<Face>& faces) {
+        std::vector<CellsBehindFaces::Face> sides;
+        for (const Face& face : faces)
+            sides.push_back({face.element, face.side});
+        return sides;
+    }
+
     const DomainGeometry* mesh_;
     size_t number_;
     std::vector<Face> faces_;
     RowsBehindFaces rows_;
+    CellsBehindFaces cells_;
     std::vector<uint32_t> elements_; // behind the faces, and then those that tell how their values go on
 };
 
 // What passes the faces of a boundary. Before a wall the flow turns aside, so that what leads there in the cells is
 // gone at the faces. What is blown through one is the same in both, however slow it is beside the flow along the wall.
+// Behind a sharp edge it turns within the first cells, and only their balance tells that it does.
 class Passage {
   public:
-    void add(const TripletD& area, const TripletD& inCell, const TripletD& onFace) {
+    void add(const TripletD& area, const TripletD& inCell, const TripletD& onFace, double flow) {
         const double size = area.length();
         if (!(size > 0) || std::isnan(inCell.length()))
             return;
@@ -175,20 +196,26 @@ class Passage {
         there_ += there * there * size;
         both_ += before * there * size;
         whole_ += inCell.dot(inCell) * size;
+        if (!std::isnan(flow)) {
+            beforeKnown_ += before * before * size;
+            balanced_ += before * flow;
+        }
     }
     bool isKnown() const { return whole_ > 0; }
     double getFlow() const { return flow_; }
     bool isOpen() const {
         constexpr double rounding = 1e-10, goesOn = 0.5, considerable = 0.02, oneWay = 0.8;
-        return before_ > rounding * whole_ && both_ > goesOn * before_ &&
+        return before_ > rounding * whole_ && both_ > goesOn * before_ && balanced_ >= goesOn * beforeKnown_ &&
                (there_ > considerable * whole_ || std::abs(flow_) > oneWay * amount_);
     }
-    // Most of the flow turns aside: behind coarse cells a wall may look so.
-    bool isGrazed() const { return there_ < 0.25 * whole_; }
+    // Most of the flow turns aside, or what comes into the cells doesn't all leave there: behind coarse cells a wall
+    // may look so.
+    bool isInDoubt() const { return there_ < 0.25 * whole_ || balanced_ < 0.75 * beforeKnown_; }
 
   private:
     double flow_ = 0, amount_ = 0;
     double before_ = 0, there_ = 0, both_ = 0, whole_ = 0; // squares
+    double beforeKnown_ = 0, balanced_ = 0;                // the same, where the balance of the cell is known
 };
 
 // What the nodes of a boundary have themselves, by area. Those of a wall stand still, however the flow behind them
@@ -253,7 +280,7 @@ class UntoldBoundaries {
     struct Boundary {
         std::string path, name;
         std::vector<Place> faces{};
-        bool isKnown = false, isOpen = false, isGrazed = false;
+        bool isKnown = false, isOpen = false, isInDoubt = false;
         double flow = 0; // outwards, in the end
     };
     struct Instant { // of a part whose mesh moves
@@ -405,8 +432,9 @@ void UntoldBoundaries::findPassages(int timestep) {
         const std::vector<Face>& faces = moves(p) ? getInstant(p, timestep, field).faces : part.getFaces();
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
         const Part::Values values = part.find(*field, velocity);
+        const std::vector<double> flows = part.findFlows(*field);
         for (size_t i = 0; i < faces.size(); ++i)
-            passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i]);
+            passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i], flows[i]);
     }
     // Means of cells stand still nowhere, and tell nothing of the boundary itself.
     bool areOwn = false;
@@ -415,8 +443,9 @@ void UntoldBoundaries::findPassages(int timestep) {
     for (size_t b = 0; b < boundaries_.size(); ++b) {
         boundaries_[b].isKnown |= passages[b].isKnown();
         boundaries_[b].flow = passages[b].getFlow();
-        boundaries_[b].isGrazed = passages[b].isGrazed();
-        boundaries_[b].isOpen |= (areOwn && atNodes[b].isOpen()) || (!atNodes[b].isStill() && passages[b].isOpen());
+        const bool isToldByNodes = areOwn && atNodes[b].isOpen();
+        boundaries_[b].isInDoubt = !isToldByNodes && passages[b].isInDoubt();
+        boundaries_[b].isOpen |= isToldByNodes || (!atNodes[b].isStill() && passages[b].isOpen());
     }
 }
 
@@ -919,7 +948,7 @@ void UntoldBoundaries::settle() {
             else if (type == "WALL")
                 moving.push_back(name);
             else if (!trovdi::namesNoWall(name) && behind != Behind::sameFaces &&
-                     (behind == Behind::fan || mayWallsMove || boundary.isGrazed))
+                     (behind == Behind::fan || mayWallsMove || boundary.isInDoubt))
                 openings.push_back(name);
         }
         untold_.tellBoundaryType(boundary.path, type);

@@ -58,16 +58,31 @@ static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& resul
     });
 }
 
+// That of all that flows, or of each phase where the results have none in common.
+static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, const TROVDIImp& results) {
+    std::vector<std::string> names;
+    for (const auto& [name, info] : results.getVariableInfoMap())
+        if (name.ends_with(".Velocity"))
+            names.push_back(name);
+    if (names.empty() || results.getVariableInfoMap().contains("Velocity"))
+        names = {"Velocity"};
+    std::vector<ElementValues> velocities;
+    for (const std::string& name : names)
+        if (const Variable* known = DataStorage::instance()->getVariable(name, mesh.getName());
+            known && known->isVector())
+            velocities.emplace_back(*known, mesh);
+    return velocities;
+}
+
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
     const Openness& openness = findOpenness(mesh, results);
-    std::optional<ElementValues> velocity;
+    std::optional<std::vector<ElementValues>> velocities;
     std::erase_if(faceSets, [&](int faceSet) {
         if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
             return !*told->second;
-        const Variable* known = velocity ? nullptr : DataStorage::instance()->getVariable("Velocity", mesh.getName());
-        if (known && known->isVector())
-            velocity.emplace(*known, mesh);
-        return !velocity || !isPassed(mesh, faceSet, *velocity);
+        if (!velocities)
+            velocities = findVelocities(mesh, results);
+        return std::ranges::none_of(*velocities, [&](const auto& each) { return isPassed(mesh, faceSet, each); });
     });
     return faceSets;
 }

@@ -93,6 +93,35 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
         EXPECT_NEAR(std::abs(evaluate(std::string("areaInt_x(Velocity u)@") + place)), 4, 0.03) << place;
 }
 
+// It comes in at 1 m/s everywhere. Beside the walls it slows down within the first cell, and gives way to the middle.
+TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
+    constexpr size_t length = 4, height = 4, depth = 2;
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, depth}, .hasVelocity = true}.makeZones();
+    for (Node& part : zones[0].children) {
+        if (part.label == "ZoneBC_t")
+            for (Node& condition : part.children)
+                if (condition.name.ends_with(" X"))
+                    condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+        const auto fill = [&](const char* name, auto findValue) {
+            for (Node& values : part.children)
+                if (values.name == name)
+                    for (size_t i = 0; i < length * height * depth; ++i)
+                        std::get<Reals>(values.data)[i] = findValue(i % length, i / length % height);
+        };
+        const auto isAtWall = [](size_t y) { return y == 0 || y == height - 1; };
+        fill("VelocityX",
+             [&](size_t x, size_t y) { return isAtWall(y) ? (x == 0 ? 0.6 : 0.4) : (x == 0 ? 1.2 : 1.6); });
+        fill("VelocityY", [&](size_t x, size_t y) {
+            return (x == 0 ? 0.5 : x == 1 ? 0.1 : 0) * (y < height / 2 ? 1 : -1);
+        });
+        fill("VelocityZ", [](size_t, size_t) { return 0.; });
+    }
+    open({base("Base", 3, zones)});
+    for (const char* end : {"Low X", "High X"})
+        EXPECT_NEAR(evaluate(std::string("areaInt_x(Velocity u)@") + end), end[0] == 'L' ? -8 : 8, 1e-3) << end;
+    EXPECT_NEAR(evaluate("maxVal(Velocity u)@Low X"), 1, 1e-3);
+}
+
 // A bubble, or a shock, runs through two blocks and out of the second one.
 TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
     constexpr int rows = 6;

@@ -636,6 +636,23 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
     }
 }
 
+TEST_F(CgnsBlocks, LetAPhasePassAPlaneInTheirJointThatTheFileDoesntList) {
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .hasJoints = false}.makeZones(); // which share 4 m^2 at x = 2
+    for (Node& zone : zones)
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t") {
+                part.children = {location("CellCenter"), array("Air.Density", Reals(8, 1.2)),
+                                 array("Air.VolumeFraction", Reals(8, 1))};
+                for (const auto& [field, value] :
+                     {std::pair("Air.VelocityX", 10), {"Air.VelocityY", 0}, {"Air.VelocityZ", 0}})
+                    part.children.push_back(array(field, Reals(8, value)));
+            }
+    const std::string path = folder + "phase.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path + "\nPLANE:Between\n  Option = YZ Plane\n  X = 2 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("Air.massFlow()@Between"), -48, 1e-3);
+}
+
 // Some solvers tell the true velocity between the grains. Here it rises from the walls, and in prisms the cells on one
 // side of the joint stand beside those on the other.
 TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {

@@ -79,6 +79,11 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                                              return std::array{x - 2, 0., -z};
                                                          },
                                                          "WALL", 0},
+                                                        {"torn off behind an edge", "Part 7",
+                                                         [](double x, double z) {
+                                                             return std::array{5 - 1.1 * x, 0., z < 1 ? 1 : 1.2};
+                                                         },
+                                                         "WALL", 0},
                                                         {"blown through", "Part 7",
                                                          [](double, double) {
                                                              return std::array{3., 0., 0.01};
@@ -222,7 +227,7 @@ TEST_F(CgnsWriters, ShowWhetherABoundaryIsAWholeBodyThatMoves) {
         SCOPED_TRACE(kind.what);
         const auto speed = [&](double near) {
             return [near, &kind](double x, double) {
-                return std::array{std::abs(x - 5) < 2 ? near : kind.farAway, 0., 0.};
+                return std::array{std::abs(x - 5) < 3 ? near : kind.farAway, 0., 0.};
             };
         };
         const Law pressure = [&](double x) { return x > 3 && x < 4 ? 100 - kind.suction : 100; };
