@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/RigidMotion.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -17,13 +18,14 @@ namespace {
 
 constexpr double certain = 7;   // in errors
 constexpr double slight = 0.05; // beside the flow
+constexpr double apart = 0.5;   // beside a motion
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 
 // How the velocities of a row go on to the wall.
 struct OnWall {
-    TripletD place;
+    TripletD place, inwards;
     double area;
     TripletD velocity{}, bySolver{};
     OtherCells changes{}; // of that velocity with each further cell
@@ -39,9 +41,8 @@ struct OnWall {
         return std::sqrt(std::transform_reduce(changes.begin(), changes.end(), 0., std::plus(),
                                                [](const TripletD& change) { return change.dot(change); }));
     }
-    bool isAtRest() const {
-        constexpr double rounding = 1e-3;
-        return !isDriving && findSlip().length() <= certain * findError() + rounding * beside.length();
+    bool isAtRest() const { // some solvers let the flow slip a little there
+        return !isDriving && findSlip().length() <= certain * findError() + slight * beside.length();
     }
 };
 
@@ -76,12 +77,15 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
     end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
 }
 
+// Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
 MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
-    std::vector<MovingPoint> points; // their weights stand for areas
+    constexpr double along = 100;         // beside that
+    std::vector<RigidMotion::Face> faces; // their weights stand for areas
     for (const OnWall& end : ends)
-        points.push_back({end.place, TripletD(end.weight, 0, 0), velocityOf(end)});
-    return MeanMotion(points);
+        faces.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+    const RigidMotion motion(faces, along);
+    return {motion.velocityAt({}), motion.getSpin()};
 }
 
 template <class F>
@@ -104,6 +108,9 @@ void weigh(std::vector<OnWall>& ends) {
         const double error = std::hypot(end.findError(), slight * slight * beside);
         end.weight = error > 0 ? end.area / (error * error) : 0;
     }
+    const double whole = addUp(ends, std::mem_fn(&OnWall::weight));
+    for (OnWall& end : ends)
+        end.weight *= whole > 0 ? area / whole : 0;
 }
 
 // What the cells tell across the direction in which they are the least certain. That is much only where the flow hardly
@@ -141,7 +148,6 @@ struct CommonMotion {
         beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
     bool isCertain(double inErrors = certain) const {
-        constexpr double apart = 0.5; // beside the motion
         return moved > inErrors * inErrors * errors && moved > slight * slight * beside &&
                apart * apart * moved > scatter;
     }
@@ -150,14 +156,19 @@ struct CommonMotion {
     double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
 };
 
-// A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
-// never as certain as how much slower the flow is.
-std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.1;
+// Below thick cells a wall at rest looks as if it moved. But then its speed is never as certain as how much that of the
+// flow differs. Where each row is certain for itself, or all agree, it tells no more than the cells alone, but for a
+// wall that drags them along.
+std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    constexpr double sharp = 0.1, exact = 0.005;
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
-    const double slower = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
-    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
-    return drags && common.errors + common.scatter < sharp * sharp * slower ? std::optional(motion) : std::nullopt;
+    const double change = addUpSquares(ends, [&](const OnWall&end) { return end.beside - motion.at(end.place); }),
+                 doubt = addUp(ends, [](const OnWall&end) { return end.weight * std::pow(end.findError(), 2); });
+    const bool isSharp = common.errors < sharp * sharp * change &&
+                         common.scatter<apart * apart * change, drags = common.moved>(1 + slight) * (1 + slight) *
+                             common.beside,
+               tellsMore = doubt > exact * exact * change && (drags || common.errors < apart * apart * common.scatter);
+    return isSharp && tellsMore ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace
@@ -199,7 +210,7 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
     Row row;
     row.end = middle;
     row.area = area.length();
-    const TripletD inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
+    const TripletD inwards = row.inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
     EndOfRow last{element, elements_.numberOf(element), side};
     while (last.element && row.area > 0 && row.cells.size() < longest) {
         const double depth = way.dot(inwards);
@@ -266,7 +277,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
         }
         if (velocities.empty() || !(depths[0] > 0))
             continue;
-        ends.push_back({row.end, row.area});
+        ends.push_back({row.end, row.inwards, row.area});
         goOnToWall(velocities, depths, ends.back());
     }
     const auto sum = [&](auto valueOf) {
@@ -279,7 +290,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
     weigh(ends);
     const CommonMotion common(ends);
     if (common.isCertain())
-        return {false, slip, findDrag(ends, common)};
+        return {false, slip, findSharp(ends, common)};
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     constexpr double straight = 50;
     const std::vector<OnWall> across = lookAcross(ends);

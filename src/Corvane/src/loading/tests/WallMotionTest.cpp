@@ -60,11 +60,16 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
           Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",
-               [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
+               [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.03},
           Flow{"a train in still air, below thick cells",
                [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); }, std::nullopt, 0.03},
+          Flow{"a wall at rest where a solver lets the flow slip a little",
+               [&](double, double z) { return leak(z) + 0.02; }, 0, 0.01},
           Flow{"a plate that has just set off", [](double, double z) { return std::erfc(z); }, std::nullopt, 0.4},
-          Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
+          Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03},
+          Flow{"a lid over few cells from corner to corner",
+               [&](double x, double z) { return std::exp(-z / (6 * std::pow(std::sin(pi * x / wide), 2))); }, 1,
+               0.03}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {makeFlow([&](double x, double, double z) {
                        return std::array{speed(x, z), 0., 0.};
