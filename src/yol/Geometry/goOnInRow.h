@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 namespace yol {
 
@@ -48,8 +49,9 @@ inline double findUnevenness(const RowChanges& changes) {
 
 // 1 where the changes belong to one course, 0 where there is a front among them, such as a shock or the edge of a
 // bubble. In a parabola, a wave or a decay they turn by the same part of each. So the foot of a front is none of these,
-// though a parabola goes through its last cells.
-inline double findSmoothness(const RowChanges& changes) {
+// though a parabola goes through its last cells. `back`: how far it would turn back there. Behind a front that has just
+// ended a little looks like a crest: so what is left counts beside that, too.
+inline double findSmoothness(const RowChanges& changes, double back = std::numeric_limits<double>::infinity()) {
     constexpr double smooth = 0.4, jump = 0.5;       // of what is left beside the steepest change
     constexpr double shortest = -0.3, fastest = 0.5; // a wave of 11 cells, and twice as much from cell to cell
     const auto& [last, before, beforeThat, first] = changes;
@@ -60,9 +62,10 @@ inline double findSmoothness(const RowChanges& changes) {
         return steepest > 0 ? 0 : 1;
     const double part =
         squares > 0 ? std::clamp((turn.dot(before) + turnBefore.dot(beforeThat)) / squares, shortest, fastest) : 0;
-    const double left = std::max((turn - before * part).length() / steepest,
-                                 (turnBefore - beforeThat * part).length() / std::sqrt(steepest * steepestBefore));
-    return std::clamp((jump - left) / (jump - smooth), 0., 1.);
+    const double left = (turn - before * part).length(), leftBefore = (turnBefore - beforeThat * part).length(),
+                 most = std::max({left / steepest, leftBefore / std::sqrt(steepest * steepestBefore),
+                                  std::max(left, leftBefore) / back});
+    return std::clamp((jump - most) / (jump - smooth), 0., 1.);
 }
 
 // How high the front is, if one stands between the last two cells.
@@ -81,7 +84,8 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     const bool isSlight = steepest < own.length() / 6;
     if (!(steepest > 0) || (hasNext && kind.isFlow && isSlight))
         return parabola;
-    TripletD further = parabola * findSmoothness(changes);
+    const bool turnsBack = parabola.dot(changes[1]) < 0;
+    TripletD further = parabola * (turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes));
     if (hasNext)
         further = further * std::min(1., changes[0].length() / steepest / ended);
     if (kind.isAmount() && !isSlight) {

@@ -49,20 +49,24 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
     std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
     uint32_t last = element;
+    double least = 0; // half as far as the one before: others of the last row lie a little behind it, too
     for (; rows > 0; --rows) {
         const TripletD middle = wayToCentre(around_[last], vertices_, from);
         collectBehind(ahead, last);
-        double most = 0; // straight behind it lies the next one of its row
+        double most = 0, behind = 0; // straight behind it lies the next one of its row
         std::optional<uint32_t> next;
         for (const uint32_t other : elements_) {
             const TripletD step = middle - wayToCentre(around_[other], vertices_, from);
-            if (const double straight = step.dot(TripletD(way)) / step.length(); straight > most) {
+            const double there = step.dot(TripletD(way));
+            if (const double straight = there / step.length(); straight > most && there > least) {
                 most = straight;
+                behind = there;
                 next = other;
             }
         }
         if (!next)
             return {};
+        least = behind / 2;
         if (rows > 1)
             std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
         last = *next;

@@ -19,6 +19,7 @@ namespace {
 constexpr double certain = 7;   // in errors
 constexpr double slight = 0.05; // beside the flow
 constexpr double apart = 0.5;   // beside a motion
+constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
@@ -46,20 +47,31 @@ struct OnWall {
     }
 };
 
+// From the depths of the cells' middles.
+double findFarSide(std::span<const double> depths) {
+    return std::accumulate(depths.begin(), depths.end(), 0.,
+                           [](double near, double middle) { return 2 * middle - near; });
+}
+
+// What few cells miss. A parabola that comes to rest on the far side of a gap is what flows there: then it tells how
+// the wall moves on this one.
+TripletD findMissed(const TripletD& beside, double speedBeyond) {
+    const double speed = beside.length();
+    return speed > 0 ? beside * std::clamp(speedBeyond / speed, 2 * slight / certain, near / certain) : beside;
+}
+
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
 void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
-    constexpr double near = 0.5; // beside the first cell, where there are few others
     end.beside = velocities[0];
     end.cells = velocities.size();
     end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
                         return next.length() < slight * slight * end.beside.length();
                     });
-    if (velocities.size() < enough)
-        end.changes[0] = end.beside * (near / certain);
-    TripletD bend;
-    double way = 1;
+    const double far = findFarSide(depths);
+    TripletD bend, beyond;
+    double way = 1, wayBeyond = 1;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
         const TripletD change = velocities[0] * way;
         if (order < enough)
@@ -70,11 +82,16 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             bend = velocities[0];
             end.third = change;
         }
+        beyond += velocities[0] * wayBeyond;
         way *= -depths[order];
+        wayBeyond *= far - depths[order];
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
     end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
+    if (end.cells < enough)
+        end.changes[0] = findMissed(
+            end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
 }
 
 // Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
@@ -156,19 +173,19 @@ struct CommonMotion {
     double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
 };
 
-// Below thick cells a wall at rest looks as if it moved. But then its speed is never as certain as how much that of the
-// flow differs. Where each row is certain for itself, or all agree, it tells no more than the cells alone, but for a
-// wall that drags them along.
+// The motion of a wall that tells the friction on it better than the cells alone. These tell as much where each row is
+// certain for itself, or where all agree, unless the wall drags them along. Below thick cells one at rest looks as if
+// it moved, but its speed is never as certain as how much that of the flow changes up to there.
 std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.1, exact = 0.005;
+    constexpr double sharp = 0.1, exact = 0.005; // beside how the flow changes up to the wall
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
-    const double change = addUpSquares(ends, [&](const OnWall&end) { return end.beside - motion.at(end.place); }),
-                 doubt = addUp(ends, [](const OnWall&end) { return end.weight * std::pow(end.findError(), 2); });
-    const bool isSharp = common.errors < sharp * sharp * change &&
-                         common.scatter<apart * apart * change, drags = common.moved>(1 + slight) * (1 + slight) *
-                             common.beside,
-               tellsMore = doubt > exact * exact * change && (drags || common.errors < apart * apart * common.scatter);
-    return isSharp && tellsMore ? std::optional(motion) : std::nullopt;
+    const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
+    const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
+    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
+    if (doubt < exact * exact * change || (!drags && common.errors > apart * apart * common.scatter))
+        return std::nullopt;
+    const bool isSharp = common.errors < sharp * sharp * change && common.scatter < apart * apart * change;
+    return isSharp ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace

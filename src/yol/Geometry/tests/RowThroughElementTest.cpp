@@ -106,6 +106,7 @@ TEST(RowsThroughElements, GoOnWhereTheirLastCellsBelongToOneCourse) {
         {"wave", [](double x) { return std::sin(0.5 * x + 1); }, true},
         {"decay", [](double x) { return std::exp(-0.6 * (x + 4)); }, true},
         {"growth", [](double x) { return std::exp(0.6 * x); }, true},
+        {"front that has ended before", [](double x) { return std::clamp(-0.4 * x - 0.6, 0., 1.); }, true},
         {"shock", [](double x) { return x < -0.7 ? 1. : 0.; }, false},
         {"shock over two cells", [](double x) { return std::clamp(-x / 2, 0., 1.); }, false},
         {"shock that has gone", [](double x) { return std::clamp(1.2 + x, 0., 1.); }, false},

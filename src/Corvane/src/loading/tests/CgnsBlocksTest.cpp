@@ -667,6 +667,32 @@ TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
     EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), flow / porosity, 0.05 * flow);
 }
 
+// What lies a little behind the last prisms is beside them, and tells nothing of the way to the opening.
+TEST_F(CgnsBlocks, TellTheirPressureAtAnOpeningBehindThreePrisms) {
+    constexpr int length = 3, width = 4;
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, width, 2}, .isUnstructured = true}.makeZones()[0];
+    cutIntoPrisms(zone, prismsAlongZ);
+    Reals pressure;
+    for (int cell = 0; cell < length * width * 2; ++cell)
+        for (const double part : {2. / 3, 1. / 3})
+            pressure.push_back(100 - cell % length - part);
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t")
+            part.children = {location("CellCenter"),
+                             array("Density", Reals(pressure.size(), 1)),
+                             array("Pressure", pressure),
+                             array("VelocityX", Reals(pressure.size(), 1)),
+                             array("VelocityY", Reals(pressure.size())),
+                             array("VelocityZ", Reals(pressure.size()))};
+        else if (part.label == "ZoneBC_t")
+            std::ranges::find(part.children, "High X", &Node::name)->data = "BCOutflow";
+    const std::string path = folder + "three.cgns";
+    writeFile(path, {base("Base", 3, {zone})});
+    run("> load filename=" + path + "\n");
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "High X", "Pressure"), 100 - length, 0.01) << extreme;
+}
+
 TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
     using Layers = std::array<double, 4>; // of cells across the joint, two on each side
     struct Way {

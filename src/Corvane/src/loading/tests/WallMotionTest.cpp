@@ -104,6 +104,41 @@ TEST_F(WallMotion, AcrossAStrongerFlowIsToldForItself) {
     }
 }
 
+// A parabola that leads to rest on the far side, too, tells how the wall moves; another course doesn't.
+TEST_F(WallMotion, AtAGapOfThreeCellsIsToldByTheFarSide) {
+    constexpr int high = 3;
+    const struct {
+        const char* name;
+        std::function<double(double part)> speed; // across the gap
+        double slope;
+    } gaps[] = {
+        {"a slow belt", [](double part) { return 0.2 * (1 - part) + 1.8 * part * (1 - part); }, 1.6 / high},
+        {"paste at rest on both sides", [](double part) { return 1 - std::pow(std::abs(2 * part - 1), 3); },
+         19. / 13.5},
+    };
+    for (const auto& [name, speed, slope] : gaps) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3,
+                   {makeFlow(
+                       [&](double, double, double z) {
+                           return std::array{speed(z / high), 0., 0.};
+                       },
+                       high)})});
+        EXPECT_NEAR(findSlope("Velocity u"), slope, 0.02);
+    }
+}
+
+// The oil on a sleeve that turns around an eccentric shaft: the cells tell its slope exactly.
+TEST_F(WallMotion, ThatIsNotQuiteThatOfOneBodyLeavesTheSlopeToTheCells) {
+    const auto ofWall = [](double x) { return 1 + 0.01 * std::pow(2 * x / wide - 1, 2); };
+    open({base("Base", 3, {makeFlow([&](double x, double, double z) {
+                   return std::array{ofWall(x) * (1 - z / wide), 0., 0.};
+               })})});
+    findSlope("Velocity u");
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), -1. / wide, 0.002) << extreme;
+}
+
 // A sleeve and a rod that glide past each other, with few cells between them: those beside each other aren't a row.
 TEST_F(WallMotion, OfAHollowWallIsToldByTheCellsAboveIt) {
     constexpr int high = 4;
