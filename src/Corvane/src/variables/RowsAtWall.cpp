@@ -173,19 +173,21 @@ struct CommonMotion {
     double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
 };
 
-// The motion of a wall that tells the friction on it better than the cells alone. These tell as much where each row is
-// certain for itself, or where all agree, unless the wall drags them along. Below thick cells one at rest looks as if
-// it moved, but its speed is never as certain as how much that of the flow changes up to there.
+// The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
+// unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
+// Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
+// changes up to there.
 std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.1, exact = 0.005; // beside how the flow changes up to the wall
+    constexpr double sharp = 0.1, exact = 0.002; // beside that change
+    constexpr double farApart = 15;              // in errors
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
-    if (doubt < exact * exact * change || (!drags && common.errors > apart * apart * common.scatter))
-        return std::nullopt;
-    const bool isSharp = common.errors < sharp * sharp * change && common.scatter < apart * apart * change;
-    return isSharp ? std::optional(motion) : std::nullopt;
+    const double most = std::min(farApart * farApart * (doubt + exact * exact * change), apart * apart * change);
+    const bool isOneBody = common.scatter < most, isSharp = common.errors < sharp * sharp * change,
+               tellsMore = drags || common.errors < apart * apart * common.scatter;
+    return isOneBody && isSharp && tellsMore ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace
