@@ -182,11 +182,12 @@ std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const Commo
     constexpr double farApart = 15;              // in errors
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
+    const double rounding = exact * exact * change;
     const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
-    const double most = std::min(farApart * farApart * (doubt + exact * exact * change), apart * apart * change);
-    const bool isOneBody = common.scatter < most, isSharp = common.errors < sharp * sharp * change,
-               tellsMore = drags || common.errors < apart * apart * common.scatter;
+    const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
+    const bool isSharp = common.errors < sharp * sharp * change;
+    const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
     return isOneBody && isSharp && tellsMore ? std::optional(motion) : std::nullopt;
 }
 
