@@ -2,6 +2,7 @@
 
 #include "yol/Geometry/FacesAtEdge.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/ValueOwners.h"
 
 #include <map>
@@ -154,7 +155,7 @@ bool isOnEdge(const FaceOfWall& behind, const std::vector<Geometry*>& walls) {
         if (!wall->findNearestFace(beyond, place, weights).isValid())
             return false;
         const Triplet off = beyond - place;
-        return off.length() <= onWall * way.length() ||
+        return off.length() <= onWall * way.length() || isRounding(off.length(), TripletD(beyond)) ||
                (off.length() < further * way.length() && std::abs(off.dot(normal)) > FacesAtEdge::sharp * off.length());
     });
 }

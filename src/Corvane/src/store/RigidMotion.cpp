@@ -4,7 +4,7 @@
 
 namespace yol {
 
-RigidMotion::RigidMotion(const std::vector<Face>& faces) {
+RigidMotion::RigidMotion(const std::vector<Face>& faces, double along) {
     double whole = 0;
     for (const Face& face : faces) {
         centre_ += face.middle * face.area.length();
@@ -19,14 +19,21 @@ RigidMotion::RigidMotion(const std::vector<Face>& faces) {
     Vector right = Vector::Zero();
     double squares = 0;
     for (const Face& face : faces) {
-        const double area = face.area.length(), across = face.velocity.dot(face.area) / area;
-        if (!(area > 0) || std::isnan(across))
+        const double area = face.area.length();
+        if (!(area > 0) || std::isnan(face.velocity.length()))
             continue;
-        const TripletD normal = face.area / area, turn = (face.middle - centre_).cross(normal) / size;
-        const Vector part(normal.x(), normal.y(), normal.z(), turn.x(), turn.y(), turn.z());
-        products += area * part * part.transpose();
-        right += area * across * part;
-        squares += area * across * across;
+        const auto count = [&](const TripletD& direction, double weight) {
+            const TripletD turn = (face.middle - centre_).cross(direction) / size;
+            const Vector part(direction.x(), direction.y(), direction.z(), turn.x(), turn.y(), turn.z());
+            const double speed = face.velocity.dot(direction);
+            products += weight * part * part.transpose();
+            right += weight * speed * part;
+            squares += weight * speed * speed;
+        };
+        count(face.area / area, area * (1 - along));
+        if (along > 0)
+            for (const TripletD& axis : {TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)})
+                count(axis, area * along);
     }
     if (!(squares > 0))
         return;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/RigidMotion.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -17,6 +18,7 @@ namespace {
 
 constexpr double certain = 7;   // in errors
 constexpr double slight = 0.05; // beside the flow
+constexpr double apart = 0.5;   // beside a motion
 constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
@@ -24,7 +26,7 @@ using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 
 // How the velocities of a row go on to the wall.
 struct OnWall {
-    TripletD place;
+    TripletD place, inwards;
     double area;
     TripletD velocity{}, bySolver{};
     OtherCells changes{}; // of that velocity with each further cell
@@ -40,9 +42,8 @@ struct OnWall {
         return std::sqrt(std::transform_reduce(changes.begin(), changes.end(), 0., std::plus(),
                                                [](const TripletD& change) { return change.dot(change); }));
     }
-    bool isAtRest() const {
-        constexpr double rounding = 1e-3;
-        return !isDriving && findSlip().length() <= certain * findError() + rounding * beside.length();
+    bool isAtRest() const { // some solvers let the flow slip a little there
+        return !isDriving && findSlip().length() <= certain * findError() + slight * beside.length();
     }
 };
 
@@ -93,12 +94,15 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
 }
 
+// Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
 MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
-    std::vector<MovingPoint> points; // their weights stand for areas
+    constexpr double along = 100;         // beside that
+    std::vector<RigidMotion::Face> faces; // their weights stand for areas
     for (const OnWall& end : ends)
-        points.push_back({end.place, TripletD(end.weight, 0, 0), velocityOf(end)});
-    return MeanMotion(points);
+        faces.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+    const RigidMotion motion(faces, along);
+    return {motion.velocityAt({}), motion.getSpin()};
 }
 
 template <class F>
@@ -121,6 +125,9 @@ void weigh(std::vector<OnWall>& ends) {
         const double error = std::hypot(end.findError(), slight * slight * beside);
         end.weight = error > 0 ? end.area / (error * error) : 0;
     }
+    const double whole = addUp(ends, std::mem_fn(&OnWall::weight));
+    for (OnWall& end : ends)
+        end.weight *= whole > 0 ? area / whole : 0;
 }
 
 // What the cells tell across the direction in which they are the least certain. That is much only where the flow hardly
@@ -152,39 +159,36 @@ struct CommonMotion {
             return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
         };
         moved = findMoved(motion);
-        for (size_t i = 0; i < OtherCells().size(); ++i) {
-            const double error = findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
-            errors += error;
-            laterErrors += i > 0 ? error : 0;
-        }
+        for (size_t i = 0; i < OtherCells().size(); ++i)
+            errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
         scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
         beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
     bool isCertain(double inErrors = certain) const {
-        constexpr double apart = 0.5; // beside the motion
         return moved > inErrors * inErrors * errors && moved > slight * slight * beside &&
                apart * apart * moved > scatter;
     }
 
     MeanMotion motion;
-    double moved = 0, errors = 0, laterErrors = 0, scatter = 0, beside = 0; // sums of squares
+    double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
 };
 
-// A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
-// never as certain as how much slower the flow is. Nor does it count where the cells alone tell the slope more sharply:
-// they miss only how its bend changes, and the wall may not move quite as one body.
-std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
-    constexpr double sharp = 0.1, exact = 0.025; // beside how much slower the flow is
-    constexpr double ofSlope = 1.5;              // in changes of the velocity on the wall
+// The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
+// unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
+// Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
+// changes up to there.
+std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    constexpr double sharp = 0.1, exact = 0.002; // beside that change
+    constexpr double farApart = 15;              // in errors
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
-    const double slower = addUpSquares(ends, [&](const OnWall&end) { return end.beside - motion.at(end.place); }),
-                 scatter = addUpSquares(ends, [&](const OnWall&end) { return end.velocity - motion.at(end.place); }),
-                 missed = addUpSquares(ends, [](const OnWall&end) { return end.changes[0]; });
-    const auto few = std::ranges::count_if(ends, [](const OnWall& end) { return end.cells < enough; });
-    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside && 2 * few < std::ssize(ends),
-               isSharp = common.errors + common.scatter < sharp * sharp * slower &&
-                         common.laterErrors + scatter < ofSlope * ofSlope * missed + exact * exact * slower;
-    return drags && isSharp ? std::optional(motion) : std::nullopt;
+    const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
+    const double rounding = exact * exact * change;
+    const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
+    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
+    const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
+    const bool isSharp = common.errors < sharp * sharp * change;
+    const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
+    return isOneBody && isSharp && tellsMore ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace
@@ -226,7 +230,7 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
     Row row;
     row.end = middle;
     row.area = area.length();
-    const TripletD inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
+    const TripletD inwards = row.inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
     EndOfRow last{element, elements_.numberOf(element), side};
     while (last.element && row.area > 0 && row.cells.size() < longest) {
         const double depth = way.dot(inwards);
@@ -293,7 +297,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
         }
         if (velocities.empty() || !(depths[0] > 0))
             continue;
-        ends.push_back({row.end, row.area});
+        ends.push_back({row.end, row.inwards, row.area});
         goOnToWall(velocities, depths, ends.back());
     }
     const auto sum = [&](auto valueOf) {
@@ -306,7 +310,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
     weigh(ends);
     const CommonMotion common(ends);
     if (common.isCertain())
-        return {false, slip, findDrag(ends, common)};
+        return {false, slip, findSharp(ends, common)};
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     constexpr double straight = 50;
     const std::vector<OnWall> across = lookAcross(ends);

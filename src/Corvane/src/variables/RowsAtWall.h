@@ -22,7 +22,7 @@ class RowsAtWall {
     struct Contact {
         bool sticks = false; // to a wall at rest, as far as the cells can tell
         double speed = 0;    // that the flow still seems to have on the wall
-        // Of a wall that moves as one body and drags the flow along, as a lid, a belt or a shaft does.
+        // Of a wall that moves as one body, as a lid, a belt or a shaft does.
         std::optional<MeanMotion> motion{};
     };
     // `velocityIn`: not a number where there is none.
@@ -39,8 +39,8 @@ class RowsAtWall {
         TripletD aside; // of the row: between tetrahedra that leans one way or the other
     };
     struct Row {
-        TripletD end;    // the middle of the wall's face
-        double area = 0; // of that
+        TripletD end, inwards; // the middle of the wall's face, and the way from there, of length 1
+        double area = 0;       // of the face
         std::vector<Cell> cells{};
     };
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}

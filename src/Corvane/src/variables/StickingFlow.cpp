@@ -48,8 +48,10 @@ struct CellAtWall {
         if (!(area > 0))
             return;
         inwards = out * (-1 / area);
-        middle = FacePolygon(cell.getFace(side), cell.getVertices(), vertices.data()).centreOfArea();
-        depth = wayToCentre(cell, vertices, middle).dot(inwards);
+        const TripletD middle = FacePolygon(cell.getFace(side), cell.getVertices(), vertices.data()).centreOfArea(),
+                       way = wayToCentre(cell, vertices, middle);
+        depth = way.dot(inwards);
+        below = middle + way - inwards * depth;
     }
 
     template <class F>
@@ -75,7 +77,7 @@ struct CellAtWall {
 
     Face face;
     double area = 0, depth = 0; // the latter: of the cell's centre, 0 when it isn't known
-    TripletD inwards, middle;   // the former of length 1
+    TripletD inwards, below;    // of length 1; where the centre lies straight above the wall
     TripletD slope;             // of the component
 };
 
@@ -135,7 +137,7 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
             if (!(cell.depth > 0))
                 continue;
             const double inwards = findSlope(cell, double(inCells[faces[i].element][velocity.component]),
-                                             motion->at(cell.middle)[velocity.component], velocity.slopes);
+                                             motion->at(cell.below)[velocity.component], velocity.slopes);
             cell.slope = slope + cell.inwards * (inwards - slope.dot(cell.inwards));
         }
     });

@@ -1,6 +1,7 @@
 // Around the corner of a building the flow separates, and its pressure jumps from one facade to the next.
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <functional>
 #include <numbers>
@@ -118,6 +119,31 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
                 EXPECT_EQ(countEdgesOfWireframe(), 24u);
             }
         }
+}
+
+// A solver lists the middles of its faces. There the way from the middle is but a rounding error, and no edge.
+TEST_F(CgnsWriters, GiveTheMiddlesOfFacesBesideAnEdgeTheirOwnPressureHoweverABuildingStands) {
+    for (const double angle : {0.3, 0.5, std::numbers::pi / 4}) {
+        Node building =
+            FacadeFiles([](double x, double) { return x < 2 ? 50. : -60.; }, FacadeFiles::Walls::oneBoundary)
+                .makeBase();
+        const auto turn = [&](double x, double y) {
+            return std::pair(x * std::cos(angle) - y * std::sin(angle), x * std::sin(angle) + y * std::cos(angle));
+        };
+        Node& air = *std::ranges::find(building.children, "Zone_t", &Node::label);
+        Nodes& axes = std::ranges::find(air.children, "GridCoordinates_t", &Node::label)->children;
+        Reals &x = std::get<Reals>(axes[0].data), &y = std::get<Reals>(axes[1].data);
+        for (size_t i = 0; i < x.size(); ++i)
+            std::tie(x[i], y[i]) = turn(x[i], y[i]);
+        open({building});
+        for (const double height : {0.5, 1.5})
+            for (const auto& [along, across, pressure] : {std::tuple(2.5, 2., -60.), {2., 2.5, 50.}}) {
+                const auto [atX, atY] = turn(along, across);
+                run("POINT:Tap\n  Point = " + StringUtilities::toString(atX, "%.9g, ") +
+                    StringUtilities::toString(atY, "%.9g, ") + std::to_string(height) + "\nEND\n");
+                EXPECT_NEAR(calculate("probe", "Tap", "Pressure"), pressure, 1e-3) << angle << ", " << height;
+            }
+    }
 }
 
 // Where the pressure goes on evenly around the edge, its slope along a facade has the mean of all faces.

@@ -39,6 +39,36 @@ Node makeFlow(F velocity, int high = wide) {
     return zone;
 }
 
+// Swirl in tetrahedra: a row between them leans, and the swirl is another there.
+Node makeSwirl(double axis) {
+    constexpr int tetra4 = 10, cells = wide * wide * wide;
+    constexpr std::array<std::array<int, 3>, 8> corners{
+        {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, wide}, .isUnstructured = true}.makeZones()[0];
+    Node& section = *std::ranges::find(zone.children, "Elements_t", &Node::label);
+    const Longs hexahedra = std::get<Longs>(section.children[0].data);
+    Longs tetrahedra;
+    Reals u, v;
+    for (size_t cell = 0; cell < cells; ++cell)
+        for (const auto& [one, other] : {std::pair(1, 2), {2, 3}, {3, 7}, {7, 4}, {4, 5}, {5, 1}}) { // round a diagonal
+            double x = double(cell % wide) - axis, y = double(cell / wide % wide) - wide / 2.;
+            for (const int corner : {0, one, other, 6}) {
+                tetrahedra.push_back(hexahedra[cell * 8 + size_t(corner)]);
+                x += corners[size_t(corner)][0] / 4.;
+                y += corners[size_t(corner)][1] / 4.;
+            }
+            u.push_back(-y);
+            v.push_back(x);
+        }
+    std::get<Longs>(zone.data)[1] = 6 * cells;
+    section = cgnsNodes::section("Cells", tetra4, {1, 6 * cells}, {array("ElementConnectivity", tetrahedra)});
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t")
+            part.children = {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("VelocityX", u),
+                             array("VelocityY", v), array("VelocityZ", Reals(u.size()))};
+    return zone;
+}
+
 class WallMotion : public CgnsWriters {
   protected:
     static double findSlope(const std::string& component, const char* value = "Slope Z") {
@@ -60,11 +90,16 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
           Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",
-               [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
+               [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.03},
           Flow{"a train in still air, below thick cells",
                [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); }, std::nullopt, 0.03},
+          Flow{"a wall at rest where a solver lets the flow slip a little",
+               [&](double, double z) { return leak(z) + 0.02; }, 0, 0.01},
           Flow{"a plate that has just set off", [](double, double z) { return std::erfc(z); }, std::nullopt, 0.4},
-          Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
+          Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03},
+          Flow{"a lid over few cells from corner to corner",
+               [&](double x, double z) { return std::exp(-z / (6 * std::pow(std::sin(pi * x / wide), 2))); }, 1,
+               0.03}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {makeFlow([&](double x, double, double z) {
                        return std::array{speed(x, z), 0., 0.};
@@ -150,37 +185,25 @@ TEST_F(WallMotion, OfAHollowWallIsToldByTheCellsAboveIt) {
     EXPECT_NEAR(findSlope("Velocity v", "Slope"), 2. / high, 0.02);
 }
 
-// Swirl in an engine's cylinder, whose layers on the walls are thinner than the cells. Between tetrahedra a row leans,
-// and the swirl is another there.
+// In an engine's cylinder the layers on the walls are thinner than the cells.
 TEST_F(WallMotion, IsNotToldBySwirlBesideLeaningRows) {
-    constexpr int tetra4 = 10, cells = wide * wide * wide;
-    constexpr std::array<std::array<int, 3>, 8> corners{
-        {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
-    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, wide}, .isUnstructured = true}.makeZones()[0];
-    Node& section = *std::ranges::find(zone.children, "Elements_t", &Node::label);
-    const Longs hexahedra = std::get<Longs>(section.children[0].data);
-    Longs tetrahedra;
-    Reals u, v;
-    for (size_t cell = 0; cell < cells; ++cell)
-        for (const auto& [one, other] : {std::pair(1, 2), {2, 3}, {3, 7}, {7, 4}, {4, 5}, {5, 1}}) { // round a diagonal
-            double x = double(cell % wide) - wide / 2., y = double(cell / wide % wide) - wide / 2.;
-            for (const int corner : {0, one, other, 6}) {
-                tetrahedra.push_back(hexahedra[cell * 8 + size_t(corner)]);
-                x += corners[size_t(corner)][0] / 4.;
-                y += corners[size_t(corner)][1] / 4.;
-            }
-            u.push_back(-y);
-            v.push_back(x);
-        }
-    std::get<Longs>(zone.data)[1] = 6 * cells;
-    section = cgnsNodes::section("Cells", tetra4, {1, 6 * cells}, {array("ElementConnectivity", tetrahedra)});
-    for (Node& part : zone.children)
-        if (part.label == "FlowSolution_t")
-            part.children = {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("VelocityX", u),
-                             array("VelocityY", v), array("VelocityZ", Reals(u.size()))};
-    open({base("Base", 3, {zone})});
+    open({base("Base", 3, {makeSwirl(wide / 2.)})});
     EXPECT_NEAR(findSlope("Velocity u", "Slope Y"), -1, 1e-3);
     EXPECT_NEAR(findSlope("Velocity u"), 0, 1e-3);
+}
+
+// A box of water that turns with its domain.
+TEST_F(WallMotion, IsAnotherBelowEachLeaningCellWhereTheWallTurns) {
+    Node zone = makeSwirl(wide / 2.);
+    zone.children.push_back(
+        {"Turning",
+         "RotatingCoordinates_t",
+         {},
+         {array("RotationCenter", Reals{wide / 2., wide / 2., 0}), array("RotationRateVector", Reals{0, 0, 1})}});
+    open({base("Base", 3, {zone})});
+    findSlope("Velocity in Stn Frame u");
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "Low X", "Slope X"), 0, 1e-3) << extreme;
 }
 
 // Water that a disc drags along, which turns with its domain.
