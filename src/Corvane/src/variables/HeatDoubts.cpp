@@ -49,7 +49,7 @@ std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Bala
         const SideCells::Cell& cell = sides.cells[open.cell];
         const double area = double(open.area.length()), rounding = inside.findRounding(i) * area,
                      taken = double(flows[i]) * area, told = double(balances.flows[i]) * area,
-                     unsure = madeHeat.findStored(open, balances.made) * area + rounding;
+                     unsure = madeHeat.findUnsure(open, balances.made) * area + rounding;
         Heat heat{std::abs(taken), std::abs(told), std::max(std::abs(taken - told) - unsure, 0.)};
         if (told < 0 && told > double(made * cell.volume) && isBesideSingleLayer(sides, open.cell))
             heat.meeting = std::max(-told - rounding, 0.);
