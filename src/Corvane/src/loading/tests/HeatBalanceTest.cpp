@@ -1462,23 +1462,25 @@ struct Pile {
 
 // A plate of two cells that takes in 3 W/m^2 on one side: 1 W/m^2 leaves on the other, and the rest warms it up.
 TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
-    constexpr double capacity = 2e6, step = 1e6, rise = 0.5; // J/m^3/K, s, K in each step
+    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
-        bool isWarming, isCapacityKnown;
+        std::array<double, 3> rises; // at each timestep, in K
+        bool isCapacityKnown;
         double in, out;
         bool isNamed;
-    } cases[] = {{"with its heat capacity", true, true, 3, 1, false},
-                 {"steady", false, false, 2, 2, false},
-                 {"without it", true, false, 2, 2, true}};
-    for (const auto& [name, isWarming, isCapacityKnown, in, out, isNamed] : cases) {
+    } cases[] = {{"with its heat capacity", {0, 0.5, 1}, true, 3, 1, false},
+                 {"steady", {0, 0, 0}, false, 2, 2, false},
+                 {"without it", {0, 0.5, 1}, false, 2, 2, true},
+                 {"from the last timestep but one on", {0, 0, 0.5}, true, 2, 2, true}};
+    for (const auto& [name, rises, isCapacityKnown, in, out, isNamed] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("In", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Out", "Vertex", {3, 1, 1, 3, 4, 4})})};
-        for (int i = 0; i < 3; ++i) {
+        for (size_t i = 0; i < rises.size(); ++i) {
             Reals temperatures;
             for (int cell = 0; cell < 18; ++cell)
-                temperatures.push_back(302 - 2 * (cell % 2) + (isWarming ? rise * i : 0));
+                temperatures.push_back(302 - 2 * (cell % 2) + rises[i]);
             Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
                             array("ThermalConductivity", Reals(18, 1))};
             if (isCapacityKnown) {
