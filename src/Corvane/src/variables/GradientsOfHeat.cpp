@@ -42,10 +42,10 @@ static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool 
     if (!showsInstant(task.results.getCaseName()))
         return {};
     if (task.results.getTransientInfoMap().size() < 2)
-        return {true, false, {}};
+        return {true, false, false, {}};
     const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
-    return {true, isConductivityKnown && stored->isKnown(),
-            [stored](const Shape& element) { return (*stored)(element); }};
+    const bool isKnown = isConductivityKnown && stored->isKnown(), isAtStart = isKnown && stored->isAtStart();
+    return {true, isKnown && !isAtStart, isAtStart, [stored](const Shape& element) { return (*stored)(element); }};
 }
 
 static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,

@@ -73,7 +73,7 @@ StoredHeat::Rates StoredHeat::findRates(const Shape& element) const {
 bool StoredHeat::isSteady() const {
     constexpr double most = 0.3; // that it changes by, beside the larger rate
     constexpr size_t grain = 1 << 14;
-    if (steps_.size() < 3 || steps_[0].time >= 0) // nothing tells how it was before the first one
+    if (steps_.size() < 3)
         return false;
     const NumberedElements elements(mesh_);
     const size_t count = mesh_.getElementVolumes().size();

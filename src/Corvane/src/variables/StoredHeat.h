@@ -13,8 +13,10 @@ class StoredHeat {
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
     // Whether the results have density and heat capacity, and it warms up as fast after this timestep as before. Where
-    // a heater is switched on or off in between, or the run begins, the timesteps don't tell the rate at this moment.
+    // a heater is switched on or off in between, the timesteps don't tell the rate at this moment.
     bool isKnown();
+    // Whether this timestep is the first one. A run may just begin there: then nothing flows yet.
+    bool isAtStart() const { return !steps_.empty() && steps_[0].time >= 0; }
     // Else roughly; undefined where nothing tells it.
     float operator()(const Shape& element);
 

@@ -1498,6 +1498,38 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
     }
 }
 
+// At the first timestep, a run may have begun before: then the cells inside take in what warms them up until the next
+// one. Or it begins there, and nothing flows yet.
+TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
+    constexpr double capacity = 2e6, step = 1e6;      // J/m^3/K, s
+    constexpr std::array stored = {0.1, 0.3, 1., 3.}; // W/m^3
+    const struct {
+        const char* name;
+        std::array<double, 4> temperatures;
+        double in;
+    } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4}, {"begins", {300, 300, 300, 300}, 0}};
+    for (const auto& [name, temperatures, in] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("Out", "Vertex", {1, 1, 1, 1, 4, 4}), condition("In", "Vertex", {5, 1, 1, 5, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals inCells;
+            for (size_t cell = 0; cell < 36; ++cell)
+                inCells.push_back(temperatures[cell % 4] + stored[cell % 4] * step / capacity * i);
+            parts.push_back(solution("Step" + std::to_string(i),
+                                     {location("CellCenter"), array("Temperature", inCells),
+                                      array("ThermalConductivity", Reals(36, 1)), array("Density", Reals(36, 4000)),
+                                      array("SpecificHeatPressure", Reals(36, capacity / 4000))}));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {5, 4, 4, 4, 3, 3, 0, 0, 0}, lattice(5, 4, 4)), parts)})});
+        run("> load timestep=1\n");
+        EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
+        EXPECT_NEAR(findHeatInto("Out") / 9, 0, 0.01);
+    }
+}
+
 // Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
 // cells, which by themselves would pass on 2 W/m^2.
 TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
