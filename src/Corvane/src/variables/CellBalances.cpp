@@ -812,7 +812,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
-    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
+    std::vector<char> mayStore;
+    for (const Field& field : fields)
+        mayStore.push_back(field.stored.mayBe);
+    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows, mayStore);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);

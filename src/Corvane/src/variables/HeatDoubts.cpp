@@ -34,7 +34,7 @@ bool isBesideSingleLayer(const SideCells& sides, uint32_t cell) {
 } // namespace
 
 std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Balances& balances,
-                                 const std::vector<float>& flows) {
+                                 const std::vector<float>& flows, const std::vector<char>& mayStore) {
     constexpr double large = 0.25, notable = 0.05; // the latter: beside all that passes the solid
     const SideCells& sides = inside.sides;
     const MadeHeat madeHeat(sides);
@@ -59,8 +59,17 @@ std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Bala
     std::vector<char> areDoubtful;
     for (const Heat& heat : all)
         areDoubtful.push_back(heat.meeting > large * heat.told / 2);
+    // Only the last cells of a solid may have begun to warm up or cool down: then the one beyond tells what flows.
+    const auto isToldBeyond = [&](const std::pair<uint32_t, uint32_t>& side) {
+        return mayStore[side.first] && std::ranges::any_of(atJoints, [&](const auto& other) {
+                   const auto& [mesh, joint] = other.first;
+                   return joint == side.second && joint != SideCells::none && mesh != side.first &&
+                          other.second.apart < notable * other.second.taken;
+               });
+    };
     for (const auto& [side, heat] : atJoints)
-        if (heat.apart > large * std::max(heat.taken, heat.told) && heat.apart > notable * all[side.first].taken / 2)
+        if (heat.apart > large * std::max(heat.taken, heat.told) && heat.apart > notable * all[side.first].taken / 2 &&
+            !isToldBeyond(side))
             areDoubtful[side.first] = 1;
     return areDoubtful;
 }

@@ -1228,6 +1228,7 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
         Reals inCells;
         double before, behind;   // the slopes at the joint
         bool isDoubtful = false; // then the cells on one side contradict it
+        bool isInstant = false;  // of a run: then they may just have begun to cool down or warm up
     } cases[] = {
         {"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
         {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
@@ -1252,13 +1253,20 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
          {300, 302.96, 304.92, 305.88, 305.375, 304.375, 303.375, 302.375},
          -0.01,
          -1},
+        {"one that warms up the last cells alone",
+         {100, 1},
+         {310.15, 310.1, 310.05, 310, 307.475, 307.375, 307.37, 307.37},
+         -0.05,
+         -5,
+         false,
+         true},
         {"made in the last cells before it",
          {1, 10},
          {300.5, 301.5, 302.5, 303.5, 302.4, 302.2, 302, 301.8},
          -2,
          -0.2,
          true}};
-    for (const auto& [name, conductivities, inCells, before, behind, isDoubtful] : cases) {
+    for (const auto& [name, conductivities, inCells, before, behind, isDoubtful, isInstant] : cases) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{
             .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
@@ -1270,6 +1278,8 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
                     part.children[1].name = "Temperature";
                     part.children.push_back(array("ThermalConductivity", Reals(36, conductivities[i])));
                 }
+        if (isInstant)
+            zones.push_back({"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.5})}});
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
