@@ -808,22 +808,31 @@ TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
 }
 
 // Of three layers only the middle one tells what warms them up. Both others take as much if the heat has had its time,
-// but not where it has just come in.
-TEST_F(HeatBalances, NameASolidOfThreeLayersThatHasJustBegunToWarmUp) {
-    for (const auto& [inLayers, isTold] :
-         {std::pair(std::array{303., 301., 300.}, false), {{304, 300.8, 300.1}, true}}) {
+// but not where it has just come in. More layers tell it once it has reached some of them.
+TEST_F(HeatBalances, NameASolidThatHasJustBegunToWarmUp) {
+    const struct {
+        Reals inLayers;
+        bool isInstant, isTold; // the former: of a run
+    } cases[] = {{{303, 301, 300}, false, false},
+                 {{304, 300.8, 300.1}, false, true},
+                 {{460, 494, 499, 499.5}, true, true},
+                 {{460, 480, 490, 493}, true, false}};
+    for (const auto& [inLayers, isInstant, isTold] : cases) {
+        const int count = int(inLayers.size());
         Nodes zones = BlockGrid{
-            .blocks = {1, 1, 1}, .cells = {3, 5, 5}, .pressure = [&](double x, double, double) {
+            .blocks = {1, 1, 1}, .cells = {count, 5, 5}, .pressure = [&](double x, double, double) {
                 return inLayers[size_t(x)];
             }}.makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t") {
                 part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(75, 1)));
+                part.children.push_back(array("ThermalConductivity", Reals(inLayers.size() * 25, 1)));
             }
+        if (isInstant)
+            zones.push_back({"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.5})}});
         open({base("Base", 3, zones)});
         findHeatInto("Low X");
-        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isTold) << inLayers[0];
+        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isTold) << inLayers[1];
     }
 }
 
