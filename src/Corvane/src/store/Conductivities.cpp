@@ -3,6 +3,8 @@
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/store/RelativeConductivities.h"
+#include "Corvane/src/store/SidesOfJoints.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
@@ -57,6 +59,26 @@ Conductivities::AtNodes::AtNodes(const DomainGeometry& mesh, uint32_t number, co
     }
 }
 
+// Their conductivities beside each other, as the slopes on both sides of their joints tell them; 0 for fluids, and
+// empty where nothing tells them.
+static std::vector<double> compareSolids(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                                         const std::string& variable) {
+    const auto isSolid = [&](uint32_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    SidesOfJoints sides(meshes, results);
+    RelativeConductivities relative(meshes.size());
+    for (const auto& [mesh, other] : sides.listTouching()) {
+        if (!isSolid(mesh) || !isSolid(other))
+            continue;
+        relative.compare(mesh, other); // else one that no row of cells tells would count as told
+        for (const auto& [area, own, beyond, bends] : sides.findSlopes(variable, mesh, other))
+            relative.compare(mesh, other, own * area, beyond * area);
+    }
+    std::vector<double> found = relative.find();
+    for (uint32_t mesh = 0; mesh < found.size(); ++mesh)
+        found[mesh] *= isSolid(mesh);
+    return found;
+}
+
 Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
                                const std::string& variable, const WallFilms& films)
     : nodes_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::values)) {
@@ -64,9 +86,12 @@ Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes,
         return SharedNodes::find(meshes, results, variable, common, films.getPairs());
     };
     const auto withFluids = findNodes(SharedNodes::Common::heat);
-    if (!SharedNodes::isTemperature(variable, results) || ConductivityOfDomain::findNames(results).empty() ||
-        withFluids == findNodes(SharedNodes::Common::slopes))
+    if (!SharedNodes::isTemperature(variable, results) || withFluids == findNodes(SharedNodes::Common::slopes))
         return;
+    if (ConductivityOfDomain::findNames(results).empty()) {
+        relative_ = compareSolids(meshes, results, variable);
+        return;
+    }
     passed_ = UnlikeFlows::find(meshes, results, variable).passed;
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
         atNodes_.emplace_back(*meshes[mesh], mesh, *withFluids);
@@ -84,13 +109,13 @@ bool Conductivities::areKnown(const SharedNodes& nodes) const {
 }
 
 bool Conductivities::areKnownBeside(const SharedNodes& alike) const {
-    bool areAllKnown = !atNodes_.empty();
+    bool areAllKnown = isAnyKnown();
     nodes_->forOthersThan(alike, [&](const auto& places, bool) { areAllKnown = areAllKnown && areKnown(places); });
     return areAllKnown;
 }
 
 bool Conductivities::areKnown(std::span<const SharedVertices::Place> places) const {
-    return !atNodes_.empty() &&
+    return isAnyKnown() &&
            std::ranges::all_of(places, [&](const SharedVertices::Place& place) { return (*this)[place] > 0; });
 }
 

@@ -24,7 +24,9 @@ class Conductivities {
 
     // What the means at these places are to be weighted with: all alike where the results don't tell one of them.
     bool areKnown(std::span<const SharedVertices::Place> places) const;
-    double operator[](const SharedVertices::Place& place) const { return atNodes_[place.mesh][place.vertex]; }
+    double operator[](const SharedVertices::Place& place) const {
+        return relative_.empty() ? atNodes_[place.mesh][place.vertex] : relative_[place.mesh];
+    }
     // Of the other to the one; 1 also where a flow carries the heat from one to the other.
     double findRatio(const SharedVertices::Place& one, const SharedVertices::Place& other) const {
         const std::array places{one, other};
@@ -45,10 +47,12 @@ class Conductivities {
         std::vector<float> acrossJoints_;
     };
 
+    bool isAnyKnown() const { return !atNodes_.empty() || !relative_.empty(); }
     bool areKnown(const SharedNodes& nodes) const;
 
     std::shared_ptr<const SharedNodes> nodes_;
-    std::vector<AtNodes> atNodes_; // of the meshes
+    std::vector<AtNodes> atNodes_; // of the meshes; none where the results tell no conductivity
+    std::vector<double> relative_; // of solids to each other, where their temperatures tell it in place of these
     UnlikeFlows::Pairs passed_;
 };
 

@@ -274,10 +274,11 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
     return isJump(atJoint) && (!isVector || areApartByOneFactor(atJoint));
 }
 
-bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
-    constexpr double considerable = 0.15;
+std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& variable, uint32_t mesh,
+                                                             uint32_t otherMesh) {
+    std::vector<Slopes> slopes;
     if (!read(variable, mesh).variable || !read(variable, otherMesh).variable)
-        return false;
+        return slopes;
     const auto slopesIn = [&](uint32_t one) {
         return [&, one, values = ElementValues(*read(variable, one).variable, *meshes_[one]),
                 &rows = findRows(one)](uint32_t element, int side, const Triplet& place) {
@@ -286,7 +287,6 @@ bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t o
         };
     };
     const auto findOwn = slopesIn(mesh), findOther = slopesIn(otherMesh);
-    double turn = 0, slopes = 0, bends = 0; // squares
     for (const Contact& contact : faces_->getContacts(mesh)) {
         if (contact.otherMesh != otherMesh || contact.moved != 0)
             continue;
@@ -294,11 +294,23 @@ bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t o
                    other = findOther(contact.otherElement, contact.otherSide, contact.place);
         if (!own || !other)
             continue;
-        turn += (own->slope + other->slope) * (own->slope + other->slope);
-        slopes += own->slope * own->slope + other->slope * other->slope;
-        bends += own->bend * own->bend + other->bend * other->bend;
+        const Shape element = elements_[mesh][contact.element];
+        const Triplet area = element.getAreaVectorForFace(contact.side, meshes_[mesh]->getVertices());
+        slopes.push_back({double(area.length() * contact.part), own->slope, other->slope,
+                          own->bend * own->bend + other->bend * other->bend});
     }
-    return turn > std::max(considerable * considerable * slopes, bends);
+    return slopes;
+}
+
+bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double considerable = 0.15;
+    double turn = 0, size = 0, bends = 0; // squares
+    for (const Slopes& slopes : findSlopes(variable, mesh, otherMesh)) {
+        turn += (slopes.own + slopes.other) * (slopes.own + slopes.other);
+        size += slopes.own * slopes.own + slopes.other * slopes.other;
+        bends += slopes.bends;
+    }
+    return turn > std::max(considerable * considerable * size, bends);
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -27,8 +27,13 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether a scalar goes on with another slope, as the temperature does where materials meet. Elements in rows tell
-    // it, three on each side.
+    // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
+    struct Slopes {
+        double area, own, other;
+        double bends; // squares of what these change by from the next elements
+    };
+    std::vector<Slopes> findSlopes(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether it goes on with another slope, as the temperature does where materials meet.
     bool turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether a scalar that jumps does so within one flow: its sides mix along the joint, or streams have just met that
     // differ by their temperature. In unlike flows it stays the same up to the joint, however the temperature changes.

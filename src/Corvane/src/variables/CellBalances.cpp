@@ -14,6 +14,7 @@
 #include <cmath>
 #include <limits>
 #include <ranges>
+#include <utility>
 
 namespace yol {
 
@@ -40,7 +41,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
     Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
                    std::vector<char>(count)}};
-    if (std::ranges::any_of(fields, [](const Field& field) { return field.stored.isKnown; }))
+    const auto mayBeKnown = [](const Field& field) { return field.stored.isKnown || field.stored.isToBeConfirmed; };
+    if (std::ranges::any_of(fields, mayBeKnown))
         inside.stored.resize(count);
     std::vector<Triplet> ratios(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
@@ -52,7 +54,7 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             const Triplet alongAxes = field.conductivityIn ? field.conductivityIn(element) : Triplet(1, 1, 1);
             const float conductivity = std::max({alongAxes[0], alongAxes[1], alongAxes[2]});
             inside.values[i] = isDefined(value) ? value : unknown;
-            if (const float stored = field.stored.isKnown ? field.stored.heatIn(element) : 0;
+            if (const float stored = mayBeKnown(field) ? field.stored.heatIn(element) : 0;
                 stored != 0 && isDefined(stored))
                 inside.stored[i] = stored;
             inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
@@ -70,7 +72,32 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     if (std::ranges::any_of(ratios, [](const Triplet& ratio) { return std::min({ratio[0], ratio[1], ratio[2]}) < 1; }))
         inside.ratios = std::move(ratios);
     findAcrossOpens(inside);
+    confirmStored(fields, inside);
     return inside;
+}
+
+void CellBalances::confirmStored(const std::vector<Field>& fields, Inside& inside) const {
+    constexpr double close = 0.2;
+    const auto isToBeConfirmed = [](const Field& field) { return field.stored.isToBeConfirmed; };
+    if (std::ranges::none_of(fields, isToBeConfirmed))
+        return;
+    std::vector<float> stored = std::exchange(inside.stored, {});
+    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
+    struct Sums {
+        double apart = 0, all = 0;
+    };
+    std::vector<Sums> ofDomains(fields.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (const double gain = double(gains[i].net); !std::isnan(gain)) {
+            Sums& sums = ofDomains[sides_.cells[i].mesh];
+            sums.apart += std::abs(gain - double(stored[i] * sides_.cells[i].volume));
+            sums.all += std::abs(gain);
+        }
+    for (size_t i = 0; i < stored.size(); ++i)
+        if (const uint32_t m = sides_.cells[i].mesh;
+            isToBeConfirmed(fields[m]) && !(ofDomains[m].apart < close * ofDomains[m].all))
+            stored[i] = 0;
+    inside.stored = std::move(stored);
 }
 
 void CellBalances::findAcrossOpens(Inside& inside) const {
@@ -790,7 +817,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
-    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
+    std::vector<char> mayStore;
+    for (const Field& field : fields)
+        mayStore.push_back(field.stored.mayBe);
+    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows, mayStore);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);

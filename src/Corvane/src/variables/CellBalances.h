@@ -83,6 +83,8 @@ class CellBalances {
                       const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
+    // Leaves what solids store out where the cells inside don't take in as much.
+    void confirmStored(const std::vector<Field>& fields, Inside& inside) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
     DirectedSolids learnDirections(const std::vector<Field>& fields, Inside& inside) const;
     void findAcrossOpens(Inside& inside) const;

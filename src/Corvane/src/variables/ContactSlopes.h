@@ -17,6 +17,7 @@ struct TemperatureInCells {
     struct Storage {
         bool mayBe = false;                        // the results are of a moment of a run
         bool isKnown = false;                      // else roughly
+        bool isToBeConfirmed = false;              // by the cells inside: then it is known
         std::function<float(const Shape&)> heatIn; // by volume; empty where nothing tells it
     } stored{};
 };

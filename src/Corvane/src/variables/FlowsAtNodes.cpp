@@ -1,8 +1,8 @@
 #include "Corvane/src/variables/FlowsAtNodes.h"
 
 #include "Corvane/src/store/LinearFit.h"
+#include "Corvane/src/store/RelativeConductivities.h"
 #include "Corvane/src/variables/HeatOfLayers.h"
-#include "Corvane/src/variables/RelativeConductivities.h"
 #include "Corvane/src/variables/SideCells.h"
 
 #include <algorithm>

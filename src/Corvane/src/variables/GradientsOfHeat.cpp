@@ -41,12 +41,11 @@ static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool 
                                                const GradientTask& task) {
     if (!showsInstant(task.results.getCaseName()))
         return {};
+    if (task.results.getTransientInfoMap().size() < 2)
+        return {true, false, false, {}};
     const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
-    TemperatureInCells::Storage storage{
-        true, isConductivityKnown && stored->isCapacityKnown() && stored->readRate(), {}};
-    if (task.results.getTransientInfoMap().size() > 1)
-        storage.heatIn = [stored](const Shape& element) { return stored->readRate() ? (*stored)(element) : UNDEFINED; };
-    return storage;
+    const bool isKnown = isConductivityKnown && stored->isKnown(), isAtStart = isKnown && stored->isAtStart();
+    return {true, isKnown && !isAtStart, isAtStart, [stored](const Shape& element) { return (*stored)(element); }};
 }
 
 static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,

@@ -122,10 +122,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
         joints[open.joint].add(isFirst,
                                {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                madeHeat.findStored(open, made) + inside_.findRounding(i)},
+                                madeHeat.findUnsure(open, made) + inside_.findRounding(i)},
                                {double(balanced[open.facing]), -double(direct[i]),
                                 (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
-                                madeHeat.findStored(beyond, made) + inside_.findRounding(open.facing)});
+                                madeHeat.findUnsure(beyond, made) + inside_.findRounding(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)

@@ -52,12 +52,18 @@ std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
     return made;
 }
 
-double MadeHeat::findStored(const SideCells::Open& open, const std::vector<float>& made) const {
-    float least = std::fmin(made[open.cell], 0.f); // it may be unknown
+double MadeHeat::findUnsure(const SideCells::Open& open, const std::vector<float>& made) const {
+    const SideCells::Cell& cell = sides_.cells[open.cell];
+    const float inexact = cell.isSplit ? 0.3f : 0.1f; // prisms and tetrahedra scatter it among them
+    float unsure = 0;
+    const auto add = [&](float heat) { // which may be unknown
+        unsure = std::fmax(unsure, heat < 0 ? -heat : inexact * heat);
+    };
+    add(made[open.cell]);
     for (const SideCells::Teller& teller : sides_.tellersOf(open.cell))
         if (teller.cell < made.size()) // it ends with the cells at sides where all make the same
-            least = std::fmin(least, made[teller.cell]);
-    return -double(least * sides_.cells[open.cell].volume / open.area.length());
+            add(made[teller.cell]);
+    return double(unsure * cell.volume / open.area.length());
 }
 
 std::vector<float> MadeHeat::smooth(std::vector<float> made) const {

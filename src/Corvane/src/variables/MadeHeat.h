@@ -16,9 +16,9 @@ class MadeHeat {
     // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to
     // these.
     void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
-    // What warms up the cell at an open face, by the area of this. It is but guessed by the cells before, so that what
-    // flows there is told no better.
-    double findStored(const SideCells::Open& open, const std::vector<float>& made) const;
+    // How well the balance of the cell at an open face tells what flows there, by area: what warms it up is but guessed
+    // by the cells before, and what it makes isn't exact.
+    double findUnsure(const SideCells::Open& open, const std::vector<float>& made) const;
     // Where a solid has no other cells than in edges, and is told of. `inEdges`: what those at its joints make if none
     // of it leaves through their free sides. If that is the same in all of them it is so.
     void takeEvenInEdges(const std::vector<float>& inEdges, std::vector<float>& made) const;

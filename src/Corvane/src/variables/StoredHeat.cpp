@@ -1,13 +1,16 @@
 #include "Corvane/src/variables/StoredHeat.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace yol {
 
@@ -35,21 +38,6 @@ std::vector<Instant> findInstants(const TROVDIImp& results) {
     return {instants.begin() + long(first), instants.begin() + long(first + count)};
 }
 
-// By which the values at these instants tell the slope of a parabola through them, or of a line, at the time 0.
-double findWeight(const std::vector<Instant>& instants, size_t own) {
-    double scale = 1, weight = 0;
-    for (size_t i = 0; i < instants.size(); ++i) {
-        if (i == own)
-            continue;
-        scale /= instants[own].time - instants[i].time;
-        double others = 1;
-        for (size_t other = 0; other < instants.size(); ++other)
-            others *= other == own || other == i ? 1 : -instants[other].time;
-        weight += others;
-    }
-    return weight * scale;
-}
-
 } // namespace
 
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
@@ -57,24 +45,60 @@ StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperatur
     readCapacity();
 }
 
-bool StoredHeat::readRate() {
-    if (!isRateRead_)
-        readSteps();
-    isRateRead_ = true;
-    return !temperatures_.empty();
-}
-
 void StoredHeat::readSteps() {
+    if (areStepsRead_)
+        return;
+    areStepsRead_ = true;
     const std::vector<Instant> instants = findInstants(results_);
     for (size_t i = 0; i < instants.size() && instants.size() > 1; ++i) {
-        const double weight = findWeight(instants, i);
         std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instants[i].timestep);
-        if (!values || !std::isfinite(weight)) {
-            temperatures_.clear();
+        if (!values || (i > 0 && !(instants[i].time > instants[i - 1].time))) {
+            steps_.clear();
             return;
         }
-        temperatures_.push_back({weight, values, ElementValues(*values, mesh_)});
+        steps_.push_back({instants[i].time, values, ElementValues(*values, mesh_)});
     }
+}
+
+StoredHeat::Rates StoredHeat::findRates(const Shape& element) const {
+    const auto findRate = [&](const Step& from, const Step& to) {
+        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+        return from.values.has(element) && to.values.has(element)
+                   ? double(to.values[element].x() - from.values[element].x()) / (to.time - from.time)
+                   : unknown;
+    };
+    return {findRate(steps_[0], steps_[1]), findRate(steps_[steps_.size() - 2], steps_.back())};
+}
+
+bool StoredHeat::isSteady() const {
+    constexpr double most = 0.3; // that it changes by, beside the larger rate
+    constexpr size_t grain = 1 << 14;
+    if (steps_.size() < 3)
+        return false;
+    const NumberedElements elements(mesh_);
+    const size_t count = mesh_.getElementVolumes().size();
+    struct Sums {
+        double changes = 0, rates = 0;
+    };
+    std::vector<Sums> ofBlocks((count + grain - 1) / grain);
+    parallelFor(count, grain, [&](size_t begin, size_t end) {
+        Sums& sums = ofBlocks[begin / grain];
+        for (size_t i = begin; i < end; ++i) {
+            const auto [before, after] = findRates(elements[uint32_t(i)]);
+            sums.changes += std::abs(after - before);
+            sums.rates += std::max(std::abs(before), std::abs(after));
+        }
+    });
+    Sums all;
+    for (const Sums& sums : ofBlocks)
+        all = {all.changes + sums.changes, all.rates + sums.rates};
+    return all.changes <= most * all.rates;
+}
+
+bool StoredHeat::isKnown() {
+    if (capacity_)
+        readSteps();
+    return capacity_ && isSteady();
 }
 
 void StoredHeat::readCapacity() {
@@ -92,19 +116,19 @@ void StoredHeat::readCapacity() {
         capacity_ = {ElementValues(*density, mesh_), ElementValues(*ofMass, mesh_)};
 }
 
-float StoredHeat::operator()(const Shape& element) const {
+float StoredHeat::operator()(const Shape& element) {
     constexpr double usual = 2e6; // J/m^3/K: hardly any solid takes a third of it, or three times as much
-    double rise = 0;
-    for (const Step& step : temperatures_) {
-        if (!step.values.has(element))
-            return UNDEFINED;
-        rise += step.weight * double(step.values[element].x());
-    }
-    if (temperatures_.empty() || (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element))))
+    readSteps();
+    if (steps_.empty() || (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element))))
         return UNDEFINED;
+    const auto [before, after] = findRates(element);
+    // Each rate is that in the middle of its interval.
+    const double first = steps_[0].time, last = steps_.back().time, second = steps_[1].time,
+                 share = steps_.size() < 3 ? 0 : -(first + second) / (last - first),
+                 rise = before + share * (after - before);
     const double capacity =
         capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usual;
-    return float(rise * capacity);
+    return std::isnan(rise) ? UNDEFINED : float(rise * capacity);
 }
 
 } // namespace yol

@@ -12,30 +12,37 @@ class StoredHeat {
   public:
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
-    bool isCapacityKnown() const { return capacity_.has_value(); }
-    // Reads the temperatures of the other timesteps once, which takes as long as for the one that is shown. False where
-    // these tell nothing.
-    bool readRate();
-    // After that. Roughly, where the results lack the density or the heat capacity; undefined where nothing tells it.
-    float operator()(const Shape& element) const;
+    // Whether the results have density and heat capacity, and it warms up as fast after this timestep as before. Where
+    // a heater is switched on or off in between, the timesteps don't tell the rate at this moment.
+    bool isKnown();
+    // Whether this timestep is the first one. A run may just begin there: then nothing flows yet.
+    bool isAtStart() const { return !steps_.empty() && steps_[0].time >= 0; }
+    // Else roughly; undefined where nothing tells it.
+    float operator()(const Shape& element);
 
   private:
     struct Step {
-        double weight; // of its temperature in what this changes by in a second
+        double time; // after that of the timestep that is shown, in s
         std::shared_ptr<const Variable> variable;
         ElementValues values;
+    };
+    struct Rates { // between the first two of three timesteps, and the last two
+        double before, after;
     };
     struct Capacity {
         ElementValues density, ofMass;
     };
-    void readSteps();
     void readCapacity();
+    // Once, which takes as long for each timestep as for the one that is shown.
+    void readSteps();
+    Rates findRates(const Shape& element) const; // not a number where the results lack them
+    bool isSteady() const;
 
     const DomainGeometry& mesh_;
     const std::string temperature_;
     TROVDIImp& results_;
-    bool isRateRead_ = false;
-    std::vector<Step> temperatures_; // empty where no other timestep tells how they change
+    bool areStepsRead_ = false;
+    std::vector<Step> steps_; // two or three; none where no other one tells how the temperatures change
     std::optional<Capacity> capacity_;
 };
 

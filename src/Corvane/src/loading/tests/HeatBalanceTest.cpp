@@ -820,22 +820,31 @@ TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
 }
 
 // Of three layers only the middle one tells what warms them up. Both others take as much if the heat has had its time,
-// but not where it has just come in.
-TEST_F(HeatBalances, NameASolidOfThreeLayersThatHasJustBegunToWarmUp) {
-    for (const auto& [inLayers, isTold] :
-         {std::pair(std::array{303., 301., 300.}, false), {{304, 300.8, 300.1}, true}}) {
+// but not where it has just come in. More layers tell it once it has reached some of them.
+TEST_F(HeatBalances, NameASolidThatHasJustBegunToWarmUp) {
+    const struct {
+        Reals inLayers;
+        bool isInstant, isTold; // the former: of a run
+    } cases[] = {{{303, 301, 300}, false, false},
+                 {{304, 300.8, 300.1}, false, true},
+                 {{460, 494, 499, 499.5}, true, true},
+                 {{460, 480, 490, 493}, true, false}};
+    for (const auto& [inLayers, isInstant, isTold] : cases) {
+        const int count = int(inLayers.size());
         Nodes zones = BlockGrid{
-            .blocks = {1, 1, 1}, .cells = {3, 5, 5}, .pressure = [&](double x, double, double) {
+            .blocks = {1, 1, 1}, .cells = {count, 5, 5}, .pressure = [&](double x, double, double) {
                 return inLayers[size_t(x)];
             }}.makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t") {
                 part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(75, 1)));
+                part.children.push_back(array("ThermalConductivity", Reals(inLayers.size() * 25, 1)));
             }
+        if (isInstant)
+            zones.push_back({"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.5})}});
         open({base("Base", 3, zones)});
         findHeatInto("Low X");
-        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isTold) << inLayers[0];
+        EXPECT_EQ(allWarnings().find("no balance of heat") != std::string::npos, isTold) << inLayers[1];
     }
 }
 
@@ -1240,6 +1249,7 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
         Reals inCells;
         double before, behind;   // the slopes at the joint
         bool isDoubtful = false; // then the cells on one side contradict it
+        bool isInstant = false;  // of a run: then they may just have begun to cool down or warm up
     } cases[] = {
         {"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
         {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
@@ -1259,13 +1269,25 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
          -0.005,
          -0.5,
          true},
+        {"none below a heater whose last cells are balanced less exactly",
+         {100, 1},
+         {300, 302.96, 304.92, 305.88, 305.375, 304.375, 303.375, 302.375},
+         -0.01,
+         -1},
+        {"one that warms up the last cells alone",
+         {100, 1},
+         {310.15, 310.1, 310.05, 310, 307.475, 307.375, 307.37, 307.37},
+         -0.05,
+         -5,
+         false,
+         true},
         {"made in the last cells before it",
          {1, 10},
          {300.5, 301.5, 302.5, 303.5, 302.4, 302.2, 302, 301.8},
          -2,
          -0.2,
          true}};
-    for (const auto& [name, conductivities, inCells, before, behind, isDoubtful] : cases) {
+    for (const auto& [name, conductivities, inCells, before, behind, isDoubtful, isInstant] : cases) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{
             .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
@@ -1277,6 +1299,8 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
                     part.children[1].name = "Temperature";
                     part.children.push_back(array("ThermalConductivity", Reals(36, conductivities[i])));
                 }
+        if (isInstant)
+            zones.push_back({"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.5})}});
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
@@ -1470,23 +1494,25 @@ struct Pile {
 
 // A plate of two cells that takes in 3 W/m^2 on one side: 1 W/m^2 leaves on the other, and the rest warms it up.
 TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
-    constexpr double capacity = 2e6, step = 1e6, rise = 0.5; // J/m^3/K, s, K in each step
+    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
-        bool isWarming, isCapacityKnown;
+        std::array<double, 3> rises; // at each timestep, in K
+        bool isCapacityKnown;
         double in, out;
         bool isNamed;
-    } cases[] = {{"with its heat capacity", true, true, 3, 1, false},
-                 {"steady", false, false, 2, 2, false},
-                 {"without it", true, false, 2, 2, true}};
-    for (const auto& [name, isWarming, isCapacityKnown, in, out, isNamed] : cases) {
+    } cases[] = {{"with its heat capacity", {0, 0.5, 1}, true, 3, 1, false},
+                 {"steady", {0, 0, 0}, false, 2, 2, false},
+                 {"without it", {0, 0.5, 1}, false, 2, 2, true},
+                 {"from the last timestep but one on", {0, 0, 0.5}, true, 2, 2, true}};
+    for (const auto& [name, rises, isCapacityKnown, in, out, isNamed] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("In", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Out", "Vertex", {3, 1, 1, 3, 4, 4})})};
-        for (int i = 0; i < 3; ++i) {
+        for (size_t i = 0; i < rises.size(); ++i) {
             Reals temperatures;
             for (int cell = 0; cell < 18; ++cell)
-                temperatures.push_back(302 - 2 * (cell % 2) + (isWarming ? rise * i : 0));
+                temperatures.push_back(302 - 2 * (cell % 2) + rises[i]);
             Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
                             array("ThermalConductivity", Reals(18, 1))};
             if (isCapacityKnown) {
@@ -1501,6 +1527,38 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
         EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
         EXPECT_NEAR(findHeatInto("Out") / 9, -out, 0.01);
         EXPECT_EQ(allWarnings().find("too thin to tell") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
+// At the first timestep, a run may have begun before: then the cells inside take in what warms them up until the next
+// one. Or it begins there, and nothing flows yet.
+TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
+    constexpr double capacity = 2e6, step = 1e6;      // J/m^3/K, s
+    constexpr std::array stored = {0.1, 0.3, 1., 3.}; // W/m^3
+    const struct {
+        const char* name;
+        std::array<double, 4> temperatures;
+        double in;
+    } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4}, {"begins", {300, 300, 300, 300}, 0}};
+    for (const auto& [name, temperatures, in] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("Out", "Vertex", {1, 1, 1, 1, 4, 4}), condition("In", "Vertex", {5, 1, 1, 5, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals inCells;
+            for (size_t cell = 0; cell < 36; ++cell)
+                inCells.push_back(temperatures[cell % 4] + stored[cell % 4] * step / capacity * i);
+            parts.push_back(solution("Step" + std::to_string(i),
+                                     {location("CellCenter"), array("Temperature", inCells),
+                                      array("ThermalConductivity", Reals(36, 1)), array("Density", Reals(36, 4000)),
+                                      array("SpecificHeatPressure", Reals(36, capacity / 4000))}));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {5, 4, 4, 4, 3, 3, 0, 0, 0}, lattice(5, 4, 4)), parts)})});
+        run("> load timestep=1\n");
+        EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
+        EXPECT_NEAR(findHeatInto("Out") / 9, 0, 0.01);
     }
 }
 

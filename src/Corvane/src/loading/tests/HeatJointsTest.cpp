@@ -14,6 +14,7 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
         bool isFluid = true;       // the first block
         double alongJoint = 0.0;   // another conductivity there, of the second block, if the file tells it by direction
         bool isFirstAlike = false; // then the file has a single conductivity of the first block
+        bool isConductivityKnown = true;
     };
     for (const Way& way : {Way{"hexahedra", {false, false}, 10},
                            {"prisms beside hexahedra", {true, false}, 10},
@@ -22,7 +23,12 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
                            {"leaning cells of both kinds", {false, true}, 2, {0.5, -0.3}},
                            {"two solids", {true, false}, 3, {0, 0.5}, false},
                            {"a board", {false, false}, 0.2, {}, false, 18},
-                           {"a board beside metal", {false, false}, 0.2, {}, false, 18, true}}) {
+                           {"a board beside metal", {false, false}, 0.2, {}, false, 18, true},
+                           {.name = "two solids in a file without conductivities",
+                           .arePrisms = {false, true},
+                           .conductivity = 0.2,
+                           .isFluid = false,
+                           .isConductivityKnown = false}}) {
         SCOPED_TRACE(way.name);
         const auto lift = [&](double x, double) { return (x - 3) * way.lean[x > 3]; };
         Nodes zones =
@@ -43,7 +49,9 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
                         part.children.push_back(array(name, Reals(48, side == 0 ? 1 : ofSecond)));
                     };
                     const bool isByDirection = way.alongJoint > 0 && !(side == 0 && way.isFirstAlike);
-                    addConductivity(isByDirection ? "ThermalConductivityX" : "ThermalConductivity", way.conductivity);
+                    if (way.isConductivityKnown)
+                        addConductivity(isByDirection ? "ThermalConductivityX" : "ThermalConductivity",
+                                        way.conductivity);
                     for (const char* name : {"ThermalConductivityY", "ThermalConductivityZ"})
                         if (isByDirection)
                             addConductivity(name, way.alongJoint);

@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/RelativeConductivities.h"
+#include "Corvane/src/store/RelativeConductivities.h"
 
 #include <algorithm>
 #include <cmath>
