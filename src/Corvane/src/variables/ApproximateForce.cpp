@@ -155,12 +155,16 @@ class SurfaceForce {
         const bool includesReference = !setting.empty() && StringUtilities::isTrue(setting);
         const double reference = CaseObjects::getReferencePressure(domain_);
         const bool isElementBased = results_->getInterfaceType() == trovdi::DIInterfaceType::drelin;
+        const bool hasPressure = exists("Pressure", domain_) && find("Pressure");
         const Variable* absolute = exists("Absolute Pressure", domain_) ? find("Absolute Pressure") : nullptr;
-        if (absolute && hasDefinedValue(readField(absolute, location_))) {
+        // Where nothing tells what the pressures are relative to, absolute ones would press with all of the air.
+        const bool isRelative = hasPressure && reference == 0 && !includesReference &&
+                                hasDefinedValue(readField(find("Pressure"), location_));
+        if (absolute && !isRelative && hasDefinedValue(readField(absolute, location_))) {
             offset = includesReference && !isElementBased ? 0 : -reference;
             return "Absolute Pressure";
         }
-        if (!exists("Pressure", domain_) || !find("Pressure"))
+        if (!hasPressure)
             failWithout("Pressure");
         offset = isElementBased ? -reference : includesReference ? reference : 0;
         return "Pressure";

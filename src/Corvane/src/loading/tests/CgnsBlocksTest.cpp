@@ -583,6 +583,25 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
     }
 }
 
+// Which may be there for a contour: the file doesn't tell what "Pressure" is relative to.
+TEST_F(CgnsBlocks, PressAsHardBesideAnAbsolutePressure) {
+    for (const bool isInFile : {true, false}) {
+        SCOPED_TRACE(isInFile);
+        Nodes zones =
+            BlockGrid{.blocks = {1, 1, 1}, .pressure = [](double, double, double) { return 100; }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t" && isInFile)
+                part.children.push_back(array("Absolute Pressure", Reals(8, 101425)));
+        const std::string path = folder + (isInFile ? "told.cgns" : "made.cgns");
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            (isInFile ? "\n"
+                      : "\nUSER SCALAR VARIABLE:Absolute Pressure\n  Expression = Pressure + 101325 [Pa]\nEND\n"));
+        EXPECT_NEAR(calculate("areaAve", "High Z", "Absolute Pressure"), 101425, 0.1);
+        EXPECT_NEAR(calculate("force_z", "High Z"), 400, 1e-3);
+    }
+}
+
 // 12 kg/(m^2 s) of air leave a bed, of which it fills a half, at the joint.
 TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
     struct Way {
