@@ -48,24 +48,26 @@ QString asOperand(const QString& value, const QString& before, const QString& af
                : "(" + value + ")";
 }
 
-QString nameLocations(const QString& locations) { // "Inlet of design and Outlet of design"
+QString nameLocations(const QString& locations, bool withCases) { // "Inlet of design and Outlet of design"
     static const QRegularExpression path("^/.*/CASE:(?:Case )?([^/]*)/.*:([^/:]*)$");
     QStringList names;
     for (const QString& location : QStringUtils::qStringToQStringList(locations)) {
         const QRegularExpressionMatch ofCase = path.match(location);
-        names << (ofCase.hasMatch() ? ofCase.captured(2) + " of " + ofCase.captured(1) : location.section(':', -1));
+        names << (ofCase.hasMatch() && withCases ? ofCase.captured(2) + " of " + ofCase.captured(1)
+                                                 : location.section(':', -1));
     }
     return names.join(" and ");
 }
 
 // A function takes one place: several surfaces, such as both sides of a blade, become a group. Its name tells what is
-// in it, so that the next run for other blades leaves it alone. Texts have the names, too.
+// in it, so that the next run for other blades leaves it alone. Texts have the names, too, but those of no case: they
+// stay when the report is made for other results.
 QString asPlace(const QString& value, const QString& category, const QString& before,
                 std::map<QString, QString>& groups) {
     if (before.endsWith('@') && value.contains(',') && category == "surface")
-        return groups.emplace(nameLocations(value), value).first->first;
+        return groups.emplace(nameLocations(value, true), value).first->first;
     const bool isText = !before.endsWith('@') && !before.endsWith('=') && !before.endsWith(',');
-    return isText ? nameLocations(value) : value;
+    return isText ? nameLocations(value, false) : value;
 }
 
 using Definitions = std::map<std::string, std::string>;

@@ -148,11 +148,10 @@ static std::shared_ptr<const CellsBehindFaces>
 findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
-    const auto [joints, openings] = findOpenFaceSets(mesh, results);
+    const std::set<int> closed = findClosedFaceSets(mesh, results);
     return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
         const size_t number = outer.find({face.element, face.side});
-        const int faceSet = number < outer.size() ? faceSets[number] : 0;
-        return faceSet > 0 && !joints.contains(faceSet) && !openings.contains(faceSet);
+        return number < outer.size() && closed.contains(faceSets[number]);
     });
 }
 

@@ -118,4 +118,8 @@ OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     return {std::move(joints), std::move(openings)};
 }
 
+std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
+}
+
 } // namespace yol

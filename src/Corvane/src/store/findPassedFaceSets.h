@@ -20,4 +20,7 @@ struct OpenFaceSets {
 };
 OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
+// Those of walls and planes of symmetry. Others that the flow follows may still be joints that the file doesn't list.
+std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
 } // namespace yol

@@ -8,6 +8,7 @@
 
 #include <tbb/enumerable_thread_specific.h>
 
+#include <compare>
 #include <functional>
 #include <memory_resource>
 #include <tuple>
@@ -69,7 +70,7 @@ class SideSlopes {
         auto operator<=>(const Layer& other) const {
             return std::tie(next, inside) <=> std::tie(other.next, other.inside);
         }
-        bool operator==(const Layer& other) const { return (*this <=> other) == 0; }
+        bool operator==(const Layer& other) const { return std::is_eq(*this <=> other); }
     };
     struct Side {
         int node;

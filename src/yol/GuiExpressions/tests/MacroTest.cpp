@@ -40,6 +40,7 @@ TEST(Macro, ATableKeepsWhatItTellsWhenItIsCopied) {
                                  "BOUNDARY:Front,/DATA READER/CASE:Case a/BOUNDARY:Back\nEND\n"))
         << both;
     EXPECT_NE(both.find("Flow = 2 * massFlow()@Front of a and Back of a\n"), std::string::npos) << both;
+    EXPECT_NE(both.find("A1 = \"Flow at Front and Back\"\n"), std::string::npos) << both;
 }
 
 TEST(Macro, FaultsAreToldWithTheirLine) {

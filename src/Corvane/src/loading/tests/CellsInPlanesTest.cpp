@@ -93,6 +93,35 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
         EXPECT_NEAR(std::abs(evaluate(std::string("areaInt_x(Velocity u)@") + place)), 4, 0.03) << place;
 }
 
+// Only there, at its end, the flow goes through it.
+TEST_F(CellsInPlanes, HaveTheFlowOfAnInletBesideAJointWhetherOrNotTheFileListsThat) {
+    constexpr size_t length = 12, height = 4, depth = 2;
+    std::vector<double> flows;
+    for (const bool isListed : {true, false}) {
+        Nodes zones =
+            BlockGrid{.blocks = {1, 2, 1}, .cells = {length, height, depth}, .hasVelocity = true, .hasJoints = isListed}
+                .makeZones();
+        for (size_t block = 0; block < 2; ++block)
+            for (Node& part : zones[block].children) {
+                if (part.label == "ZoneBC_t")
+                    for (Node& condition : part.children)
+                        if (condition.name.ends_with(" X"))
+                            condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+                for (Node& values : part.children)
+                    for (size_t i = 0; values.name.starts_with("Velocity") && i < length * height * depth; ++i) {
+                        const size_t x = i % length, y = i / length % height;
+                        const bool isAtJoint = block == 0 && y == height - 1;
+                        std::get<Reals>(values.data)[i] = values.name == "VelocityX"   ? (isAtJoint && x > 0 ? 0.8 : 1)
+                                                          : values.name == "VelocityY" ? (isAtJoint && x == 0 ? 0.2 : 0)
+                                                                                       : 0;
+                    }
+            }
+        open({base("Base", 3, zones)});
+        flows.push_back(evaluate("areaInt_x(Velocity u)@Low X"));
+    }
+    EXPECT_NEAR(flows[0], flows[1], 1e-3);
+}
+
 // It comes in at 1 m/s everywhere. Beside the walls it slows down within the first cell, and gives way to the middle.
 TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
     constexpr size_t length = 4, height = 4, depth = 2;
