@@ -2,10 +2,13 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -274,6 +277,7 @@ void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCa
                 warnOfOtherMachine(*object, choices.at(instances));
             setValues(*object, findFitting(oldPath, *object, rename));
         }
+    initializeAddedRows(oldCase, newCase);
     for (const auto& [path, settings] : turboVariables_)
         if (!VariableUtilities::findVariableObject(ZAQPath(path).getLastName()))
             for (ZAQObject& object = CaseObjects::getOrCreate(path); const auto& [name, value] : settings)
@@ -311,6 +315,41 @@ void CaseSettings::shareMachine(const std::string& loadedCase, const std::string
         });
         setValues(*domain, shared);
     }
+    initializeAddedRows(loadedCase, newCase);
+}
+
+// Whoever has initialised all rows of a machine wants its next stage, too. Else surfaces, charts and averages would end
+// before it. Domains that are no rows have an axis alone after that; one that he leaves out has none.
+void CaseSettings::initializeAddedRows(const std::string& oldCase, const std::string& newCase) const {
+    const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
+    const ZAQObject* const caseObject = CaseObjects::findCase(newCase);
+    const TROVDIImp* const results = caseObject ? OpenCases::getDI("", newCase) : nullptr;
+    if (!results)
+        return;
+    bool isSameMachine = false;
+    for (const auto& [path, unused] : domains_) {
+        if (!path.starts_with(before))
+            continue;
+        const auto found = objects_.find(path);
+        const ParamMap choices = found == objects_.end() ? ParamMap() : found->second;
+        const bool isRow = findIn(choices, "Domain Type", "") == "Turbo Component";
+        if (!isRow && findIn(choices, "Do Cylindrical Initialization", "") != "true")
+            return;
+        isSameMachine |= isRow && ObjectDB::instance()->hasObject(after + path.substr(before.size()));
+    }
+    if (!isSameMachine)
+        return;
+    std::set<std::string> rows; // that the file tells
+    for (const auto& [name, component] : results->getTurboComponentInfoMap())
+        rows.insert(component.locationName);
+    std::set<std::string> domains;
+    for (const ZAQObject* domain : caseObject->getChildObjectsByType("DOMAIN"))
+        domains.insert(domain->getPath());
+    const std::set<std::string> metal = RegionUtilities::findMetal(domains);
+    for (const std::string& path : domains)
+        if (!domains_.contains(before + path.substr(after.size())) && !metal.contains(path) &&
+            (rows.empty() || rows.contains(path)))
+            ObjectDB::instance()->getObjectByPath(path)->setValue("Domain Type", "Turbo Component");
 }
 
 bool CaseSettings::shareUnloadedMachine(const std::string& newCase) const {

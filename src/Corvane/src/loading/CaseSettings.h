@@ -73,6 +73,7 @@ class CaseSettings {
     };
     using Rename = std::function<std::string(const std::string&)>; // from the old case to the new one
     bool liesAlike(const std::string& oldPath, const ZAQObject& object) const;
+    void initializeAddedRows(const std::string& oldCase, const std::string& newCase) const;
     void warnOfOtherCount(const std::string& twin, const ZAQObject& domain) const;
     ParamMap findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const;
 

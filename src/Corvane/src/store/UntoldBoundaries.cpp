@@ -30,14 +30,18 @@ namespace {
 // differently, it goes on as somebody at rest sees it.
 const std::string velocity = "Velocity", velocityAtRest = "Velocity in Stn Frame";
 
-// One variable in the elements of a mesh at a timestep.
+// One variable in the elements of a mesh at a timestep. With a phase, its velocity in place of that of all that flows.
 class Field {
   public:
-    Field(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep)
+    Field(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep,
+          const std::string& phase = "")
         : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
         if (told_.empty())
             told_ = name;
-        variable_ = readInElements(told_, mesh, results, timestep, name == velocity ? &atVertices_ : nullptr);
+        variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
+                                   name == velocity ? &atVertices_ : nullptr);
+        if (!variable_ && name == velocity && phase.empty())
+            variable_ = readVelocityOfPhases(mesh, results, timestep);
         if (variable_)
             values_.emplace(*variable_, mesh);
     }
@@ -302,8 +306,9 @@ class UntoldBoundaries {
     const DomainGeometry* findMesh(const std::string& domain);
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
+    void findPassages(int timestep, const std::string& phase); // "": of all that flows
     bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
-    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other);
+    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other, const std::string& phase = "");
     const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
     Travel follow(const Boundary& boundary);
     bool isCarried(const Boundary& boundary);
@@ -419,17 +424,25 @@ static void addNodes(const DomainGeometry& mesh, const std::vector<Face>& faces,
     }
 }
 
+// Bubbles leave through a surface below which the water turns aside.
 void UntoldBoundaries::findPassages(int timestep) {
+    for (const std::string& phase : listPhasesWithVelocity(results_))
+        findPassages(timestep, phase);
+    findPassages(timestep, "");
+}
+
+void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
     std::vector<Passage> passages(boundaries_.size());
     std::vector<PassageAtNodes> atNodes(boundaries_.size());
     lookedAt_.insert(timestep);
     for (size_t p = 0; p < parts_.size(); ++p) {
         const Part& part = parts_[p];
         std::optional<Field> other;
-        const Field* const field = findVelocity(p, timestep, other);
+        const Field* const field = findVelocity(p, timestep, other, phase);
         if (!field)
             continue;
-        const std::vector<Face>& faces = moves(p) ? getInstant(p, timestep, field).faces : part.getFaces();
+        const std::vector<Face>& faces =
+            moves(p) ? getInstant(p, timestep, phase.empty() ? field : nullptr).faces : part.getFaces();
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
         const Part::Values values = part.find(*field, velocity);
         const std::vector<double> flows = part.findFlows(*field);
@@ -449,12 +462,13 @@ void UntoldBoundaries::findPassages(int timestep) {
     }
 }
 
-// `other` gets it where this isn't the timestep of the meshes. Null where the part has none.
-const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other) {
-    if (timestep == timestep_)
+// `other` gets that of a phase, and where this isn't the timestep of the meshes. Null where the part has none.
+const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other,
+                                            const std::string& phase) {
+    if (timestep == timestep_ && phase.empty())
         return getField(velocity, parts_[part].getNumber());
-    other.emplace(velocity, parts_[part].getMesh(), results_, timestep);
-    if (moves(part))
+    other.emplace(velocity, parts_[part].getMesh(), results_, timestep, phase);
+    if (moves(part) && timestep != timestep_)
         other->follow(results_, timestep);
     return other->isKnown() ? &*other : nullptr;
 }

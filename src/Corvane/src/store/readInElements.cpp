@@ -1,6 +1,7 @@
 #include "Corvane/src/store/readInElements.h"
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -66,6 +67,60 @@ std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGe
     } catch (const trovdi::DIFailure&) { // who asks for these values themselves is told
         return nullptr;
     }
+}
+
+std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results) {
+    const std::string ending = ".Velocity";
+    const auto& variables = results.getVariableInfoMap();
+    std::vector<std::string> phases;
+    if (!variables.contains("Velocity") && !variables.contains("Velocity in Stn Frame"))
+        for (const auto& [name, info] : variables)
+            if (name.ends_with(ending))
+                phases.push_back(name.substr(0, name.size() - ending.size()));
+    return phases;
+}
+
+std::unique_ptr<Variable> readVelocityOfPhases(const DomainGeometry& mesh, TROVDIImp& results, int timestep) {
+    struct Phase {
+        std::unique_ptr<Variable> velocity, share; // the share may be missing
+    };
+    std::vector<Phase> phases;
+    for (const std::string& phase : listPhasesWithVelocity(results))
+        if (auto velocity = readInElements(phase + ".Velocity", mesh, results, timestep);
+            velocity && velocity->isVector()) {
+            auto share = readInElements(phase + ".VolumeFraction", mesh, results, timestep);
+            if (!share)
+                share = readInElements(phase + ".Volume Fraction", mesh, results, timestep);
+            phases.push_back({std::move(velocity), std::move(share)});
+        }
+    if (phases.empty())
+        return nullptr;
+    const auto withoutShare = std::ranges::count_if(phases, [](const Phase& phase) { return !phase.share; });
+    auto mean = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        const std::string name = Geometry::getElementSetName(set->getSetNumber());
+        std::vector<std::pair<SetValues, SetValues>> values;
+        for (const auto& [velocity, share] : phases)
+            values.emplace_back(SetValues(*velocity, VarLocation::Element, name),
+                                share ? SetValues(*share, VarLocation::Element, name) : SetValues());
+        FieldValues sums(set->size() * 3, 0.f);
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                float rest = 1; // for those whose share isn't told
+                for (const auto& [velocity, share] : values)
+                    rest -= share.has(i) ? share[i].x() : 0;
+                for (const auto& [velocity, share] : values) {
+                    const float part = share.has(i) ? share[i].x() : std::max(rest, 0.f) / float(withoutShare);
+                    for (size_t c = 0; c < 3 && velocity.has(i) && part > 0; ++c)
+                        sums[3 * i + c] += part * velocity[i][c];
+                }
+            }
+        });
+        TripletYOLVector vectors;
+        vectors.redefine(std::move(sums));
+        mean->setTripletValues(std::move(vectors), {VarType::Conservative, VarLocation::Element, name});
+    }
+    return mean;
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace trovdi {
 struct DIFieldData;
@@ -17,5 +18,12 @@ class Variable;
 // they have neither. `atVertices` gets what the means are made of.
 std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results,
                                          int timestep = -1, trovdi::DIFieldData* atVertices = nullptr);
+
+// Those with a velocity of their own, where all that flows has none in common.
+std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results);
+
+// The same of results in which each phase has its own velocity, and all that flows has none: the mean by the space that
+// the phases take. As much of it flows into a cell as out of it.
+std::unique_ptr<Variable> readVelocityOfPhases(const DomainGeometry& mesh, TROVDIImp& results, int timestep = -1);
 
 } // namespace yol

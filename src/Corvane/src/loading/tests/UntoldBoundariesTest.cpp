@@ -152,6 +152,35 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
     }
 }
 
+// Water flows along the floor, and gas with it or out of it.
+TEST_F(CgnsWriters, ShowByTheFlowOfEachPhaseWhichUntoldBoundariesAreWalls) {
+    for (const double rise : {0., 0.3}) {
+        SCOPED_TRACE(rise);
+        const auto along = [](double, double) { return std::array{0.3, 0., 0.}; };
+        Node column =
+            flowIn("Column", 0, along, always, always, {untold("Floor", {1, 1, 1, cellsX + 1, cellsY + 1, 1})});
+        for (Node& part : column.children)
+            if (part.label == "FlowSolution_t") {
+                for (Node& field : part.children)
+                    if (field.name.starts_with("Velocity") || field.name == "Density")
+                        field.name = "Water." + field.name;
+                for (const auto& [variable, value] : {std::pair("Water.VolumeFraction", 0.99),
+                                                      {"Gas.VolumeFraction", 0.01},
+                                                      {"Gas.Density", 2.},
+                                                      {"Gas.VelocityX", 0.3},
+                                                      {"Gas.VelocityY", 0.},
+                                                      {"Gas.VelocityZ", rise}})
+                    part.children.push_back(array(variable, Reals(cellsX * cellsY * cellsZ, value)));
+            }
+        open({base("Base", 3, {column})});
+        EXPECT_EQ(typeOf("Floor"), rise == 0 ? "WALL" : "");
+        EXPECT_NEAR(evaluate("Gas.massFlow()@Floor"), 0.01 * 2 * rise * 12, 1e-5);
+        if (rise == 0) {
+            EXPECT_NEAR(calculate("force_z", "Floor"), -5 * 12, 1e-2);
+        }
+    }
+}
+
 TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
     struct Kind {
         const char* what;

@@ -1278,6 +1278,33 @@ TEST_F(CgnsMachines, GetTheCoordinatesOfTheOneThatTheyComeBeside) {
     EXPECT_TRUE(wasTold("It is made by '> turbo setup_cyl'."));
 }
 
+TEST_F(CgnsMachines, GetTheRowsThatTheirNextRunAdds) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.write(folder + "stage.cgns", caseName);
+    machine.solids = {"Stator"};
+    machine.write(folder + "metal.cgns", caseName);
+    machine.absent = {"Stator"};
+    machine.write(folder + "first.cgns", caseName);
+    const struct {
+        std::string actions, next;
+        bool isRow;
+    } cases[] = {
+        {"> turbo init\n", "stage", true}, {"> turbo init\n", "metal", false}, {"> turbo setup_cyl\n", "stage", false}};
+    for (const std::string way : {"", ", multifile=append"})
+        for (const auto& [actions, next, isRow] : cases) {
+            SCOPED_TRACE(actions + next + way);
+            run("> close\n> load filename=" + folder + "first.cgns\n" + actions);
+            run("> load filename=" + folder + next + ".cgns" + way + "\n");
+            warnings.clear(); // of units that the file leaves out
+            caseName = "Case " + next;
+            EXPECT_EQ(value(domain("Rotor"), "Initialized Components") == "Rotor", actions == "> turbo init\n");
+            EXPECT_EQ(value(domain("Stator"), "Initialized Components") == "Stator", isRow);
+            EXPECT_EQ(value(domain("Stator"), "Failed Components"), "");
+        }
+}
+
 TEST_F(CgnsMachines, RepeatTheirPassageRoundTheAxisOfItsWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;

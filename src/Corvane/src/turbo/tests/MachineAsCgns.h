@@ -25,6 +25,7 @@ struct MachineAsCgns {
     bool isOwnName = false;               // of each block: "Front Hub"
     std::map<std::string, double> speeds; // of domains that turn about the z axis of the case
     std::set<std::string> solids;         // domains of metal, at 300 K
+    std::set<std::string> absent;         // domains that the file lacks
     float referencePressure = 101325;
     std::function<Triplet(const Triplet&)> velocityAt; // of placed points; without one the case's own
 
@@ -32,7 +33,8 @@ struct MachineAsCgns {
         cgnsNodes::Nodes zones;
         TROVDIImp& results = *OpenCases::getDI("", caseName);
         for (const std::string& domain : results.getDomainNames())
-            addZones(domain, results, zones);
+            if (!absent.contains(domain.substr(domain.rfind(':') + 1)))
+                addZones(domain, results, zones);
         cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, std::move(zones))});
     }
 
