@@ -1151,6 +1151,33 @@ TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
     }
 }
 
+// Cases that come, are shown and go beside its own, and a group of the user's, which is made anew at each timestep.
+TEST_F(LoadsOnOwnSides, AModelGoesWithItsWallWhateverChangesAroundIt) {
+    writeMovingBox(3);
+    std::filesystem::copy_file(folder + "moving.cgns", folder + "other.cgns");
+    for (const std::string boundary : {"Low Z", "Bottom"}) {
+        SCOPED_TRACE(boundary);
+        run("> load filename=" + folder +
+            "moving.cgns, timestep=2\nSURFACE GROUP:Bottom\n  Location List = Low Z\nEND\n");
+        importModel(boundary, 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
+        const auto expectLoads = [&](int timestep) { EXPECT_NEAR(evaluate("force_z()@Model"), -2720 * timestep, 1); };
+        expectLoads(2);
+        for (const auto& [command, timestep] : {std::pair<std::string, int>{"load timestep=1", 1},
+                                                {"load timestep=2", 2},
+                                                {"load multifile=append, filename=" + folder + "other.cgns", 2},
+                                                {"load timestep=1, case=Case other", 2},
+                                                {"load timestep=1, case=Case moving", 1},
+                                                {"load timestep=2, case=Case moving", 2},
+                                                {"unload case=Case other", 2}}) {
+            SCOPED_TRACE(command);
+            run("> " + command + "\n");
+            expectLoads(timestep);
+        }
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+    }
+    EXPECT_EQ(warnings, Names());
+}
+
 // Of a passage that has turned far, the blade lies in the plane of its model again, on the other side of the axis.
 TEST_F(LoadsOnOwnSides, AModelGoesWithABladeOnTheOtherSideOfItsAxis) {
     writeMovingBox(0, true);
