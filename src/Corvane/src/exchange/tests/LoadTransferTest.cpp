@@ -1294,6 +1294,35 @@ TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
     }
 }
 
+// Turbulent water of 500 K and more warms metal that has 350 K on its surface. Their joint has no condition, but tells
+// that, and so nobody needs to look for it.
+TEST_F(LoadsOnOwnSides, AJointHasTheTemperatureOfTheMetal) {
+    using namespace cgnsNodes;
+    Nodes zones = BlockGrid{
+        .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) {
+            return x < 3 ? 500 + 20 * x : 380 - 10 * x;
+        }}.makeZones();
+    for (const size_t side : {0u, 1u})
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                const auto add = [&](const char* field, double value) {
+                    part.children.push_back(array(field, Reals(12, value)));
+                };
+                add("ThermalConductivity", side == 0 ? 0.6 : 10);
+                if (side == 0) {
+                    add("Pressure", 5);
+                    add("TurbulentEnergyKinetic", 4);
+                    add("TurbulentDissipation", 6.4);
+                }
+            }
+    writeFile(folder + "joint.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "joint.cgns\n");
+    importModel("Block 1 to Block 2", 2, 2, [](int i, int j) { return Place{3, double(i), double(j)}; });
+    EXPECT_CONTAINS(write("VORYN Export Data = Node Temperature"), ",1,temp,350");
+    EXPECT_FALSE(wasWarned("The nodes get the temperatures of the first cells"));
+}
+
 // Its first timestep tells on which faces it lies.
 TEST_F(LoadsOnOwnSides, AModelOfAStateHasItsLoadsAtOnceAtALaterTimestep) {
     writeMovingBox(3);
