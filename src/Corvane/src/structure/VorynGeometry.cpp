@@ -114,9 +114,16 @@ static std::vector<int> listNumbers(const VorynGeometry& model) {
     return numbers;
 }
 
-// A cut through a boundary may have as many vertices at another timestep, in other places.
-static bool isOfMesh(const Geometry* boundary) {
-    return dynamic_cast<const VertexInterpolant*>(boundary->getInterpolant()) != nullptr;
+// None for a cut through a boundary: at another timestep it may have as many vertices, in other places.
+static std::vector<int> listMeshNodes(const std::vector<Geometry*>& boundaries) {
+    std::vector<int> nodes;
+    for (const Geometry* boundary : boundaries) {
+        const auto* const own = dynamic_cast<const VertexInterpolant*>(boundary->getInterpolant());
+        if (!own)
+            return {};
+        std::ranges::copy(own->getNodes(), std::back_inserter(nodes));
+    }
+    return nodes;
 }
 
 bool VorynGeometry::goesOnFrom(const VorynGeometry& before) {
@@ -126,7 +133,9 @@ bool VorynGeometry::goesOnFrom(const VorynGeometry& before) {
     if (!isSameModel || before.getSuccessPercentage() < getSuccessPercentage() || !before.corners_)
         return false;
     const std::vector<Geometry*> boundaries = getBoundaries();
-    if (!std::ranges::all_of(boundaries, isOfMesh) || !before.corners_->follow(boundaries))
+    nodesUnderCorners_ = listMeshNodes(boundaries);
+    if (nodesUnderCorners_.empty() || nodesUnderCorners_ != before.nodesUnderCorners_ ||
+        !before.corners_->follow(boundaries))
         return false;
     // Once is enough: the next blade may come to stand where the model does.
     if (!before.isOfMovingPart_ && !before.corners_->hasLeft(*this))
@@ -175,6 +184,7 @@ const ElementCorners& VorynGeometry::getCorners() const {
     const std::vector<Geometry*> boundaries = getBoundaries();
     if (!corners_ || !corners_->follow(boundaries)) {
         corners_ = std::make_shared<ElementCorners>(*this, boundaries);
+        nodesUnderCorners_ = listMeshNodes(boundaries);
         std::ranges::for_each(boundaries, [](Geometry* boundary) { warnOfUntoldFlowSide(*boundary); });
         if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
             warn(UserMsg("Neighbouring elements of %1 look both ways, so they don't bear the loads of the same side of "

@@ -80,6 +80,7 @@ class VorynGeometry : public Geometry {
     bool reachesAllNodes_ = false;                  // the mapping
     bool isOfMovingPart_ = false;
     mutable std::shared_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ
+    mutable std::vector<int> nodesUnderCorners_;                      // of the mesh; none where it is cut
 };
 
 } // namespace yol
