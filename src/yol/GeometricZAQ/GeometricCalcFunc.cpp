@@ -32,7 +32,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         const bool isOutdated = scheduler && scheduler->takeOutdated();
         if (isTakenBack && takeBack(*object))
             return;
-        if (isOutdated || isTakenBack)
+        if ((isOutdated && !replacesAll()) || isTakenBack)
             object->deleteAllGeometry(); // it was made from something else
         object->geometrySchedulerFired();
         object->postponed_ = !object->demanded_ && !isNeeded(*object);

@@ -27,6 +27,9 @@ class GeometricCalcFunc : public CalcBase {
     // True: the object is built for each case alone. What it takes from results, such as their extents, their ranges or
     // the time, is that of the same case then, and nothing of it moves when another one is loaded beside it.
     virtual bool isOfEachCase() const { return false; }
+    // True: build() itself replaces all geometry that there was. It may go on from that, also when what the old one was
+    // made from has changed.
+    virtual bool replacesAll() const { return false; }
     // False: the object keeps more of what build() makes than its geometry and its parameters.
     virtual bool isAllInGeometry() const { return true; }
 

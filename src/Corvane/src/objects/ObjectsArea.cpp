@@ -18,6 +18,21 @@
 
 namespace yol {
 
+namespace {
+
+// Its models bear the loads of one case, and go along with a wall that moves; all others stand on surfaces that are
+// those of each case.
+class UserSurfaceCalcFunc : public BuilderCalcFunc {
+  public:
+    using BuilderCalcFunc::BuilderCalcFunc;
+    CalcBase* clone() const override { return new UserSurfaceCalcFunc(*this); }
+
+  protected:
+    bool replacesAll() const override { return true; }
+};
+
+} // namespace
+
 void registerObjects() {
     PlaneZAQObject::registerBaseType();
     OverlayZAQObject::registerBaseType();
@@ -41,8 +56,7 @@ void registerObjects() {
     addLocation("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
     addLocation("VolumeCalcFunc", buildVolume);
     addLocation("PolylineCalcFunc", buildPolyline);
-    // Its models bear the loads of one case; all others stand on surfaces that are those of each.
-    Calculations::add("UserSurfaceCalcFunc", new BuilderCalcFunc(buildUserSurface));
+    Calculations::add("UserSurfaceCalcFunc", new UserSurfaceCalcFunc(buildUserSurface));
     Calculations::add("VolumeRenderingCalcFunc", new BuilderCalcFunc(buildVolumeRendering, drawVolumeRendering));
     Calculations::add("PointCloudCalcFunc", new BuilderCalcFunc(buildPointCloud));
     addDividingSurface("VORTEX CORE REGION", getSidesOfVortexCoreRegion);

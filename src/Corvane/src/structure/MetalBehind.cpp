@@ -177,12 +177,16 @@ bool isToldByCells(Geometry& wall) {
     if (PostGeometryVariableProvider::isSolid(wall.getDomain()) || isKnownAt(wall))
         return false;
     const FloatYOLVectorConcrete inCells = takeOwn(wall), ofMetal = takeTemperaturesOfMetal(wall);
+    ScalarVariable inJoint(FloatYOLVectorConcrete(inCells.size(), UNDEFINED), VarType::Hybrid);
+    inJoint.setName("Temperature");
+    takeWallTemperatures(wall, inJoint); // its own are these there
     const std::vector<float> atWall = extendToWall(wall, "Temperature");
     const Variable* field = DataStorage::instance()->getVariable("Temperature", wall.getDomain());
     const FloatYOLVector& areas = wall.getVertexAreas();
     double area = 0, apart = 0;
     for (size_t i = 0; i < atWall.size(); ++i)
-        if (isDefined(atWall[i]) && isDefined(inCells[i]) && inCells[i] == ofMetal[i]) {
+        if (isDefined(atWall[i]) && isDefined(inCells[i]) && inCells[i] == ofMetal[i] &&
+            !isDefined(inJoint.getFloatValues()[i])) {
             area += areas[i];
             apart += areas[i] * std::abs(atWall[i] - inCells[i]);
         }

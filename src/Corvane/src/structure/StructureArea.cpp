@@ -65,9 +65,9 @@ std::map<std::string, GeometryAutoPtr> copyForOtherCases(const GeometricZAQObjec
     return ofCases;
 }
 
-VorynGeometry* findBuilt(const GeometricZAQObject& surface) {
-    for (Geometry* geometry : surface.getGeometryInStorage())
-        if (auto* model = dynamic_cast<VorynGeometry*>(geometry))
+const VorynGeometry* findBuilt(const GeometricZAQObject& surface) {
+    for (const Geometry* geometry : surface.getGeometryInStorage())
+        if (const auto* model = dynamic_cast<const VorynGeometry*>(geometry))
             return model;
     return nullptr;
 }
@@ -99,20 +99,18 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
         setSampledGeometry(surface, copyForOtherCases(surface, std::move(made)));
         return describeVariables(surface, float(first), float(last), {});
     }
-    const int percentage = geometry.mapOnto(*boundary);
-    const auto tellStatus = [&](int success) {
-        surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(success) + " %");
-    };
-    if (VorynGeometry* before = findBuilt(surface); before && before->goesWithBoundary(geometry)) {
-        surface.deleteAllVariables();
-        return tellStatus(before->getSuccessPercentage());
-    }
+    geometry.mapOnto(*boundary);
+    const VorynGeometry* const before = findBuilt(surface);
+    const bool goesOn = before && geometry.goesOnFrom(*before);
+    const int percentage = geometry.getSuccessPercentage();
     const Names domains = boundary->getDomainList();
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? nameAcrossDomains(domains.front())
                                                                                : "",
                         std::move(made));
-    tellStatus(percentage);
+    surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
+    if (goesOn)
+        return;
     if (canMove(domains)) { // found while the model lies on it
         geometry.getCorners();
         geometry.getCornersInFlow();
@@ -123,11 +121,25 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     writeImportDiagnostics(geometry, percentage);
 }
 
+std::vector<GeometricZAQObject*> getSurfaces() {
+    std::vector<GeometricZAQObject*> surfaces;
+    for (ZAQObject* const object : ZAQCoreAPI::instance()->getTopObjectsByType("USER SURFACE"))
+        if (auto* const surface = dynamic_cast<GeometricZAQObject*>(object))
+            surfaces.push_back(surface);
+    return surfaces;
+}
+
 class StructureObserver final : public CaseObserver {
     void stateRead() override {
-        for (ZAQObject* const object : ZAQCoreAPI::instance()->getTopObjectsByType("USER SURFACE"))
-            if (auto* const surface = dynamic_cast<GeometricZAQObject*>(object))
-                bringOntoBoundary(*surface);
+        std::ranges::for_each(getSurfaces(), [](auto* each) { bringOntoBoundary(*each); });
+    }
+
+    // The mesh of the next run may have other faces under the same numbers.
+    void aboutToGo(const std::string& caseName, bool /*isReplaced*/) override {
+        for (GeometricZAQObject* surface : getSurfaces())
+            if (const VorynGeometry* model = findBuilt(*surface);
+                model && model->isMapped() && model->isOfCase(OpenCases::getCasePath(caseName)))
+                surface->deleteAllGeometry();
     }
 };
 

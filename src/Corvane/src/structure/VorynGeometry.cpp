@@ -95,7 +95,7 @@ int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     case_ = OpenCases::getCasePath(findCaseOfLoads(getSurface()));
     if (const Names domains = boundary.getDomainNameList(); std::ranges::count(domains, case_, getPathOfCase) == 0)
         case_ = domains.empty() ? "" : getPathOfCase(domains.front()); // no other has it
-    mapping_ = std::make_unique<SurfaceMapping>(getVertices(), getPartsOf(boundary),
+    mapping_ = std::make_shared<SurfaceMapping>(getVertices(), getPartsOf(boundary),
                                                 SurfaceMapping::Options::fromPreferences(), this);
     reachesAllNodes_ = true;
     for (size_t i = 0; i < nodeNumbers_.size(); ++i)
@@ -114,16 +114,39 @@ static std::vector<int> listNumbers(const VorynGeometry& model) {
     return numbers;
 }
 
-bool VorynGeometry::goesWithBoundary(const VorynGeometry& mappedAnew) {
-    const bool isSameModel = boundary_ == mappedAnew.boundary_ && case_ == mappedAnew.case_ &&
-                             std::ranges::equal(getVertices(), mappedAnew.getVertices()) &&
-                             listNumbers(*this) == listNumbers(mappedAnew);
-    if (!isSameModel || getSuccessPercentage() < mappedAnew.getSuccessPercentage() || !corners_ ||
-        !corners_->follow(getBoundaries()))
+// None for a cut through a boundary: at another timestep it may have as many vertices, in other places.
+static std::vector<int> listMeshNodes(const std::vector<Geometry*>& boundaries) {
+    std::vector<int> nodes;
+    for (const Geometry* boundary : boundaries) {
+        const auto* const own = dynamic_cast<const VertexInterpolant*>(boundary->getInterpolant());
+        if (!own)
+            return {};
+        std::ranges::copy(own->getNodes(), std::back_inserter(nodes));
+    }
+    return nodes;
+}
+
+bool VorynGeometry::goesOnFrom(const VorynGeometry& before) {
+    const bool isSameModel = boundary_ == before.boundary_ && case_ == before.case_ &&
+                             std::ranges::equal(getVertices(), before.getVertices()) &&
+                             listNumbers(*this) == listNumbers(before);
+    if (!isSameModel || before.getSuccessPercentage() < getSuccessPercentage() || !before.corners_)
+        return false;
+    const std::vector<Geometry*> boundaries = getBoundaries();
+    nodesUnderCorners_ = listMeshNodes(boundaries);
+    if (nodesUnderCorners_.empty() || nodesUnderCorners_ != before.nodesUnderCorners_ ||
+        !before.corners_->follow(boundaries))
         return false;
     // Once is enough: the next blade may come to stand where the model does.
-    isOfMovingPart_ = isOfMovingPart_ || corners_->hasLeft(*this);
-    return isOfMovingPart_;
+    if (!before.isOfMovingPart_ && !before.corners_->hasLeft(*this))
+        return false;
+    isOfMovingPart_ = true;
+    mapping_ = before.mapping_;
+    reachesAllNodes_ = before.reachesAllNodes_;
+    nodesAtEdges_ = before.nodesAtEdges_;
+    corners_ = before.corners_;
+    cornersInFlow_ = before.cornersInFlow_;
+    return true;
 }
 
 GeometricZAQObject& VorynGeometry::getBoundary() const {
@@ -160,7 +183,8 @@ std::vector<Geometry*> VorynGeometry::getBoundaries() const {
 const ElementCorners& VorynGeometry::getCorners() const {
     const std::vector<Geometry*> boundaries = getBoundaries();
     if (!corners_ || !corners_->follow(boundaries)) {
-        corners_ = std::make_unique<ElementCorners>(*this, boundaries);
+        corners_ = std::make_shared<ElementCorners>(*this, boundaries);
+        nodesUnderCorners_ = listMeshNodes(boundaries);
         std::ranges::for_each(boundaries, [](Geometry* boundary) { warnOfUntoldFlowSide(*boundary); });
         if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
             warn(UserMsg("Neighbouring elements of %1 look both ways, so they don't bear the loads of the same side of "
@@ -180,7 +204,7 @@ const ElementCorners& VorynGeometry::getCornersInFlow() const {
     if (behind.empty() || inFlow.empty())
         return getCorners();
     if (!cornersInFlow_ || !cornersInFlow_->follow(inFlow))
-        cornersInFlow_ = std::make_unique<ElementCorners>(*this, inFlow, behind);
+        cornersInFlow_ = std::make_shared<ElementCorners>(*this, inFlow, behind);
     return *cornersInFlow_;
 }
 

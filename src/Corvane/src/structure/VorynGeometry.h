@@ -36,12 +36,13 @@ class VorynGeometry : public Geometry {
     int mapOnto(GeometricZAQObject& boundary); // returns the percentage of nodes that found a face
     bool isMapped() const { return mapping_ != nullptr; }
     int getSuccessPercentage() const { return mapping_ ? mapping_->successPercentage : 0; }
-    // Of a model that was mapped anew where it stands, because the mesh has moved: has the boundary gone away from
-    // there? Then the model belongs to a part that moves. It keeps its faces, and with them their loads, as its own
-    // directions tell them.
-    bool goesWithBoundary(const VorynGeometry& mappedAnew);
+    // Of a model that was mapped anew where it stands, because the mesh has moved or other cases have come: has the
+    // boundary gone away from where the model was made before? Then it belongs to a part that moves. It takes the faces
+    // from before, and with them their loads, as its own directions tell them.
+    bool goesOnFrom(const VorynGeometry& before);
     bool isOfMovingPart() const { return isOfMovingPart_; }
-    GeometricZAQObject& getBoundary() const; // throws data::invalid without one
+    bool isOfCase(const std::string& path) const { return case_ == path; } // that has the boundary
+    GeometricZAQObject& getBoundary() const;                               // throws data::invalid without one
     // Only those in the case whose loads the surface bears: a group of the user's has parts in each.
     Names getDomainsOfBoundary() const;
     std::vector<Geometry*> getPartsOfBoundary() const { return getPartsOf(getBoundary()); }
@@ -73,12 +74,13 @@ class VorynGeometry : public Geometry {
     void takeSides(const std::function<const Variable*(Geometry& part)>& getValues, Variable& atNodes) const;
 
     std::vector<int> nodeNumbers_;
-    std::string boundary_, case_; // paths
-    std::unique_ptr<SurfaceMapping> mapping_;
-    mutable std::vector<char> nodesAtEdges_; // made when one is needed
-    bool reachesAllNodes_ = false;           // the mapping
+    std::string boundary_, case_;                   // paths
+    std::shared_ptr<const SurfaceMapping> mapping_; // as the corners, that of the model that this one goes on from
+    mutable std::vector<char> nodesAtEdges_;        // made when one is needed
+    bool reachesAllNodes_ = false;                  // the mapping
     bool isOfMovingPart_ = false;
-    mutable std::unique_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ
+    mutable std::shared_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ
+    mutable std::vector<int> nodesUnderCorners_;                      // of the mesh; none where it is cut
 };
 
 } // namespace yol

@@ -1151,6 +1151,33 @@ TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
     }
 }
 
+// Cases that come, are shown and go beside its own, and a group of the user's, which is made anew at each timestep.
+TEST_F(LoadsOnOwnSides, AModelGoesWithItsWallWhateverChangesAroundIt) {
+    writeMovingBox(3);
+    std::filesystem::copy_file(folder + "moving.cgns", folder + "other.cgns");
+    for (const std::string boundary : {"Low Z", "Bottom"}) {
+        SCOPED_TRACE(boundary);
+        run("> load filename=" + folder +
+            "moving.cgns, timestep=2\nSURFACE GROUP:Bottom\n  Location List = Low Z\nEND\n");
+        importModel(boundary, 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
+        const auto expectLoads = [&](int timestep) { EXPECT_NEAR(evaluate("force_z()@Model"), -2720 * timestep, 1); };
+        expectLoads(2);
+        for (const auto& [command, timestep] : {std::pair<std::string, int>{"load timestep=1", 1},
+                                                {"load timestep=2", 2},
+                                                {"load multifile=append, filename=" + folder + "other.cgns", 2},
+                                                {"load timestep=1, case=Case other", 2},
+                                                {"load timestep=1, case=Case moving", 1},
+                                                {"load timestep=2, case=Case moving", 2},
+                                                {"unload case=Case other", 2}}) {
+            SCOPED_TRACE(command);
+            run("> " + command + "\n");
+            expectLoads(timestep);
+        }
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+    }
+    EXPECT_EQ(warnings, Names());
+}
+
 // Of a passage that has turned far, the blade lies in the plane of its model again, on the other side of the axis.
 TEST_F(LoadsOnOwnSides, AModelGoesWithABladeOnTheOtherSideOfItsAxis) {
     writeMovingBox(0, true);
@@ -1265,6 +1292,35 @@ TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
         EXPECT_CONTAINS(temperatures, isTold ? ",1,temp,340" : ",1,temp,320");
         EXPECT_EQ(wasWarned("The nodes get the temperatures of the first cells"), !isTold);
     }
+}
+
+// Turbulent water of 500 K and more warms metal that has 350 K on its surface. Their joint has no condition, but tells
+// that, and so nobody needs to look for it.
+TEST_F(LoadsOnOwnSides, AJointHasTheTemperatureOfTheMetal) {
+    using namespace cgnsNodes;
+    Nodes zones = BlockGrid{
+        .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) {
+            return x < 3 ? 500 + 20 * x : 380 - 10 * x;
+        }}.makeZones();
+    for (const size_t side : {0u, 1u})
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                const auto add = [&](const char* field, double value) {
+                    part.children.push_back(array(field, Reals(12, value)));
+                };
+                add("ThermalConductivity", side == 0 ? 0.6 : 10);
+                if (side == 0) {
+                    add("Pressure", 5);
+                    add("TurbulentEnergyKinetic", 4);
+                    add("TurbulentDissipation", 6.4);
+                }
+            }
+    writeFile(folder + "joint.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "joint.cgns\n");
+    importModel("Block 1 to Block 2", 2, 2, [](int i, int j) { return Place{3, double(i), double(j)}; });
+    EXPECT_CONTAINS(write("VORYN Export Data = Node Temperature"), ",1,temp,350");
+    EXPECT_FALSE(wasWarned("The nodes get the temperatures of the first cells"));
 }
 
 // Its first timestep tells on which faces it lies.
