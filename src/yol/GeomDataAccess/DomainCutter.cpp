@@ -99,7 +99,8 @@ Geometry* giveWay(GeometricZAQObject& object, Geometry& part, const Geometry& ow
         object.deleteGeometry(domain);
         return nullptr;
     }
-    auto kept = std::make_unique<CutPart>(std::move(*rest), true);
+    const auto* const cut = dynamic_cast<const CutPart*>(&part);
+    auto kept = cut ? cut->makeShared(std::move(*rest)) : std::make_unique<CutPart>(std::move(*rest), true);
     kept->setName(object.getPath());
     kept->setDomain(domain);
     object.setGeometry(domain, std::move(kept));

@@ -12,6 +12,10 @@ class CutPart : public Geometry {
         takeOver(shape);
     }
     void keepOnly(Geometry& rest) { takeOver(rest); }
+    // A part of the same kind that may take its place, when a neighbour has what is missing from the rest.
+    virtual std::unique_ptr<CutPart> makeShared(Geometry&& rest) const {
+        return std::make_unique<CutPart>(std::move(rest), true);
+    }
 
     // The cut runs in the border of the domain. A neighbour may have the same faces or lines.
     bool onlyTouches = false;

@@ -43,6 +43,12 @@ Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression
     return keep(name, TurboVariables::makeValues(*entry, getDomain(), *this, places.streamwise, places.span));
 }
 
+std::unique_ptr<CutPart> TurboGeometry::makeShared(Geometry&& rest) const {
+    auto part = std::make_unique<TurboGeometry>(std::move(rest), true);
+    part->exactSpan = exactSpan;
+    return part;
+}
+
 const Variable* TurboGeometry::getOwnVariable(const std::string& name) {
     return AverageName::parse(name) ? getVariable(name) : nullptr;
 }

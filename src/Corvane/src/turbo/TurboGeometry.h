@@ -13,6 +13,7 @@ class TurboGeometricZAQObject;
 class TurboGeometry : public CutPart, public BorrowerIF {
   public:
     using CutPart::CutPart;
+    std::unique_ptr<CutPart> makeShared(Geometry&& rest) const override;
 
     void deleteAverages();
     bool hasOwnValues() const override { return true; }

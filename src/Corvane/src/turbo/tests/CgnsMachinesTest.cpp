@@ -1182,6 +1182,28 @@ TEST_F(CgnsMachines, TurnAboutTheAxisBesideThemWhereTheFileHasSeveral) {
     }
 }
 
+// The stator's passage is half as wide as the rotor's, so each row has a part of the joint for itself.
+TEST_F(CgnsMachines, HaveDiscsInTheJointOfUnlikePassages) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.blockOf = [](const MachineAsCgns::Element& element) {
+        const bool isBeyond = element.centre.y() > element.centre.x() * std::tan(pi / 12);
+        return element.domain == "Stator" && isBeyond ? "" : element.domain;
+    };
+    const Names rows = {"Rotor", "Stator"};
+    for (const std::string& row : rows) {
+        machine.speeds = {{row, 100}};
+        machine.write(folder + row + " turns.cgns", caseName);
+    }
+    for (const std::string& row : rows) {
+        SCOPED_TRACE(row);
+        loadFile(row + " turns.cgns");
+        make("TURBO SURFACE:Disc", "Option = Cone; Point 1 = 1 [m], 0 [m], 0 [m]; Point 2 = 2 [m], 0 [m], 0 [m]");
+        EXPECT_NEAR(evaluate("area()@Disc"), pi / 4, 0.005);
+        EXPECT_NEAR(evaluate("areaAve(Pressure LCA on Disc)@Disc"), evaluate("areaAve(Pressure)@Disc"), 1);
+    }
+}
+
 // A state holds what its own results told, and what the user has chosen. Only that is meant for others.
 TEST_F(CgnsMachines, KeepTheirAxisUnderTheStateOfAnother) {
     loadMachine("annulus", resultswriter::writeAnnulus);
