@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/OuterFaces.h"
 
 #include <functional>
 #include <span>
@@ -13,10 +14,7 @@ namespace yol {
 // cells, and doesn't tell by itself how it goes on to the faces.
 class CellsBehindFaces {
   public:
-    struct Face {
-        uint32_t element; // behind it, counted through all sets
-        int side;         // of the element
-    };
+    using Face = OuterFaces::Face;
     using IsClosed = std::function<bool(const Face&)>;
     // `depth`: of the rows behind the faces. `isClosed`: tells of outer sides that nothing passes; none: of no side.
     CellsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth = 1,

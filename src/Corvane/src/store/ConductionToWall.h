@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementWeights.h"
+#include "Corvane/src/store/OuterFaces.h"
 
 namespace yol {
 
@@ -11,10 +12,7 @@ namespace yol {
 // take all of it to flow on the last half cell.
 class ConductionToWall {
   public:
-    struct Face {
-        uint32_t element; // behind it, counted through all sets
-        int side;         // of the element
-    };
+    using Face = OuterFaces::Face;
     ConductionToWall(const DomainGeometry& mesh, const std::vector<Face>& faces);
 
     // How much more the temperature in the middle of a face is than by its slope in the cell, which leads to the one

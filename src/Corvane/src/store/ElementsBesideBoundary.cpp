@@ -150,7 +150,7 @@ findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
     const std::set<int> closed = findClosedFaceSets(mesh, results);
     return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
-        const size_t number = outer.find({face.element, face.side});
+        const size_t number = outer.find(face);
         return number < outer.size() && closed.contains(faceSets[number]);
     });
 }
