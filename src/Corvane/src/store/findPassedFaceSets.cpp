@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/readInElements.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
@@ -61,10 +62,9 @@ static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& resul
 // That of all that flows, or of each phase where the results have none in common.
 static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, const TROVDIImp& results) {
     std::vector<std::string> names;
-    for (const auto& [name, info] : results.getVariableInfoMap())
-        if (name.ends_with(".Velocity"))
-            names.push_back(name);
-    if (names.empty() || results.getVariableInfoMap().contains("Velocity"))
+    for (const std::string& phase : listPhasesWithVelocity(results))
+        names.push_back(phase + ".Velocity");
+    if (names.empty())
         names = {"Velocity"};
     std::vector<ElementValues> velocities;
     for (const std::string& name : names)
