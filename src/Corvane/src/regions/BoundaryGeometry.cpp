@@ -27,23 +27,24 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     const bool isOfWall = takeWallTemperatures(*this, *made);
     const VarType type = made->getGlobalType(); // places, shares of the faces and formulas are right at each vertex
     const bool isOfNodes = type == VarType::Conservative || type == VarType::Hybrid;
-    Variable* const ofOwnSide =
-        isOfNodes && getGeometryInfo()->isGeometryWallBoundary(this) ? takeOwnSideOfEdges(*this, *made) : nullptr;
-    if (isOfWall || ofOwnSide)
-        ofWall_.insert(name);
+    Variable* const own = !isOfNodes                                        ? nullptr
+                          : getGeometryInfo()->isGeometryWallBoundary(this) ? takeOwnSideOfEdges(*this, *made)
+                                                                            : takeValuesOfOpenings(*this, *made);
+    if (isOfWall || own)
+        own_.insert(name);
     else
-        ofWall_.erase(name);
-    return ofOwnSide ? ofOwnSide : made;
+        own_.erase(name);
+    return own ? own : made;
 }
 
 bool BoundaryGeometry::hasOwnValues() const {
-    return hasFaceData() || mayShowWall(*this) || reachesSharpEdge(*this);
+    return hasFaceData() || mayShowWall(*this) || reachesSharpEdge(*this) || mayBeOpening(*this);
 }
 
 const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {
     const Variable* const variable = getVariable(name);
     if (!hasFaceData())
-        return ofWall_.contains(name) ? variable : nullptr;
+        return own_.contains(name) ? variable : nullptr;
     const std::set<VarType> types = variable ? variable->getAllTypes(VarLocation::Vertex) : std::set<VarType>();
     return types.contains(VarType::Conservative) || types.contains(VarType::Hybrid) ? variable : nullptr;
 }

@@ -12,7 +12,7 @@ class BoundaryGeometry : public Geometry {
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
     // With values on its faces it has others than the nodes of the mesh where boundaries meet. So has a wall under a
-    // film, and one with a sharp edge.
+    // film, one with a sharp edge, and what the flow passes.
     bool hasOwnValues() const override;
     const Variable* getOwnVariable(const std::string& name) override; // null for what isn't the solver's
 
@@ -24,7 +24,7 @@ class BoundaryGeometry : public Geometry {
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
 
   private:
-    std::set<std::string> ofWall_; // variables that are those of a wall under a film, or of one side of an edge
+    std::set<std::string> own_; // variables that have such values
 };
 
 } // namespace yol

@@ -89,9 +89,54 @@ Variable* takeOwnFaceValues(Geometry& boundary, Variable& fromNodes) {
     return found;
 }
 
-bool mayShowWall(const Geometry& boundary) {
+static const ElementsBesideBoundary* findElementsBehind(const Geometry& boundary) {
     const std::vector<Interpolant*> toFaces = boundary.getFaceInterpolants();
-    if (toFaces.empty() || !dynamic_cast<const ElementsBesideJoint*>(toFaces.front()))
+    return toFaces.empty() ? nullptr : dynamic_cast<const ElementsBesideBoundary*>(toFaces.front());
+}
+
+bool mayBeOpening(const Geometry& boundary) {
+    const ElementsBesideBoundary* const behind = findElementsBehind(boundary);
+    return behind && behind->hasOpenings();
+}
+
+Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
+    const ElementsBesideBoundary* const behind = findElementsBehind(boundary);
+    const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
+    const std::string name = fromNodes.getName();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
+    const Variable* inMesh =
+        mesh && behind && toNodes ? DataStorage::instance()->getVariable(name, mesh->getName()) : nullptr;
+    const auto nodes = inMesh && !inMesh->getElementSetNames().empty() ? behind->findOpeningNodes(*inMesh) : nullptr;
+    const Variable* const onFaces = nodes ? boundary.getVariable(name, false, VarLocation::Face) : nullptr;
+    Variable* const atVertices = onFaces ? boundary.findVariable(name) : nullptr;
+    if (!atVertices || onFaces->isVector() != atVertices->isVector())
+        return nullptr;
+    const ElementValues inElements(*inMesh, *mesh);
+    const auto take = [&](const auto& values, auto& atVertices, auto toTriplet, auto fromTriplet) {
+        parallelFor(atVertices.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const Triplet own = nodes->find(toNodes->getNodes()[i], toTriplet(atVertices[i]), inElements,
+                                                    [&](size_t face) { return toTriplet(values[face]); });
+                    !own.hasInvalidComponent())
+                    atVertices[i] = fromTriplet(own);
+        });
+    };
+    for (const VarType type : atVertices->getAllTypes(VarLocation::Vertex)) {
+        const Variable::Description faces{onFaces->resolve(type), VarLocation::Face}, vertices{type};
+        if (auto* vector = dynamic_cast<VectorVariable*>(atVertices))
+            take(static_cast<const VectorVariable*>(onFaces)->getTripletValues(faces),
+                 vector->editTripletValues(vertices), std::identity(), std::identity());
+        else
+            take(
+                static_cast<const ScalarVariable*>(onFaces)->getFloatValues(faces),
+                static_cast<ScalarVariable*>(atVertices)->editFloatValues(vertices),
+                [](float value) { return Triplet(value, 0, 0); }, [](const Triplet& value) { return value[0]; });
+    }
+    return atVertices;
+}
+
+bool mayShowWall(const Geometry& boundary) {
+    if (!dynamic_cast<const ElementsBesideJoint*>(findElementsBehind(boundary)))
         return false;
     const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
     return results && !results->isSolid(boundary.getDomain()) &&

@@ -13,6 +13,11 @@ class Variable;
 // Returns the boundary's variable: making that on the faces may replace it.
 Variable* takeOwnFaceValues(Geometry& boundary, Variable& atVertices);
 
+// Gives the vertices of inlets and outlets what their faces have, where the mesh has its values in elements: see
+// OpeningNodes. Returns the boundary's variable as above; null where nothing has changed.
+Variable* takeValuesOfOpenings(Geometry& boundary, Variable& atVertices);
+bool mayBeOpening(const Geometry& boundary);
+
 // Where a fluid touches metal, its boundary shows the temperature of the wall, and the nodes of its mesh may have that
 // of its cells: see WallFilms. Gives the vertices the former, and tells whether there are any.
 bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices);

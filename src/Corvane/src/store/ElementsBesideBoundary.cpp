@@ -73,6 +73,8 @@ std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable
     return {scalars.begin(), scalars.end()};
 }
 
+constexpr size_t boundariesInTurns = 32; // that a group may have
+
 std::shared_ptr<const ElementsBesideBoundary::Surface>
 ElementsBesideBoundary::getSurface(const Variable& variable) const {
     const std::string &domain = variable.getDomain(), &name = variable.getName();
@@ -84,7 +86,6 @@ ElementsBesideBoundary::getSurface(const Variable& variable) const {
     const std::shared_ptr<const SharedNodes> shared =
         SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
     const std::set<int> passed = findPassedFaceSets(*mesh, findFaceSets(), *results);
-    constexpr size_t boundariesInTurns = 32; // that a group may have
     auto& known =
         mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
                                std::shared_ptr<const Surface>, boundariesInTurns>>();
@@ -129,7 +130,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    balanceInflow(variable, type, values);
+    balanceInflow(variable, type, surface, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
@@ -155,77 +156,89 @@ findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::
     });
 }
 
-struct ElementsBesideBoundary::Inlet {
-    std::vector<size_t> positions; // of its faces
-    std::vector<CellsBehindFaces::Face> faces;
-    std::vector<TripletD> areas;
-    std::vector<double> flows; // outwards
-    double inwards = 0;        // all of them
-};
-
-// `values`: velocities on the faces.
-ElementsBesideBoundary::Inlet ElementsBesideBoundary::findInlet(const DomainGeometry& mesh,
-                                                                const std::set<int>& openings,
-                                                                const std::vector<float>& values) const {
+OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const {
     const NumberedElements elements(mesh);
-    Inlet inlet;
-    for (size_t i = 0; i < size(); ++i) {
+    OpeningFaces openings;
+    for (size_t i = 0; i < size() && !faceSets.empty(); ++i) {
         const auto [side, faceSet] = getPlaces()[i];
         const auto element = uint32_t(getElements()[i]);
-        if (!openings.contains(faceSet))
+        const TripletD area = faceSets.contains(faceSet)
+                                  ? TripletD(elements[element].getAreaVectorForFace(side, mesh.getVertices()))
+                                  : TripletD();
+        if (!(area.length() > 0))
             continue;
-        const TripletD area(elements[element].getAreaVectorForFace(side, mesh.getVertices()));
-        const double flow = valueAt(values, i, 3).dot(area);
-        if (std::isnan(flow) || !(area.length() > 0))
-            continue;
-        inlet.positions.push_back(i);
-        inlet.faces.push_back({element, side});
-        inlet.areas.push_back(area);
-        inlet.flows.push_back(flow);
-        inlet.inwards -= flow;
+        openings.numbers.push_back(uint32_t(i));
+        openings.places.push_back({element, side});
+        openings.areas.push_back(area);
     }
-    return inlet;
+    return openings;
 }
 
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
 // holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
-void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const {
+void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
+                                           const std::shared_ptr<const Surface>& surface,
+                                           std::vector<float>& values) const {
     constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
-    if (!mesh || !results || !variable.isVector() || variable.getName() != "Velocity")
+    const auto& [numbers, faces, areas] = surface->openings;
+    if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;
-    const std::set<int> openings = findOpenFaceSets(*mesh, *results).openings;
-    const Inlet inlet = findInlet(*mesh, openings, values);
-    if (!(inlet.inwards > 0) || !isLiquid(variable.getDomain(), *results))
+    std::vector<double> flows; // outwards
+    double inwards = 0;        // all of them
+    for (size_t i = 0; i < faces.size(); ++i) {
+        flows.push_back(valueAt(values, numbers[i], 3).dot(areas[i]));
+        inwards -= std::isnan(flows[i]) ? 0 : flows[i];
+    }
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
+    if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
         return;
-    auto& known = mesh->getKept<LastUsed<std::tuple<decltype(places_), std::set<int>, std::vector<size_t>>,
-                                         std::shared_ptr<const CellsBehindFaces>, 8>>();
+    auto& known = mesh.getKept<LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get({places_, openings, inlet.positions}, [&] { return findCellsBehind(*mesh, inlet.faces, *results); });
+        known.get(surface, [&] { return findCellsBehind(mesh, faces, results); });
     const std::vector<float> read =
         readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    std::vector<double> changes(inlet.faces.size());
+    std::vector<double> changes(faces.size());
     double change = 0, sideways = 0, outOfAll = 0; // of the rows
     for (size_t i = 0; i < changes.size(); ++i) {
         const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
-        if (std::isnan(flow.through))
+        if (std::isnan(flow.through) || std::isnan(flows[i]))
             continue;
-        change += changes[i] = flow.through - inlet.flows[i];
+        change += changes[i] = flow.through - flows[i];
         sideways += std::abs(flow.sideways);
         outOfAll += flow.sideways;
     }
-    if (std::abs(change) < considerable * inlet.inwards || sideways < std::abs(change) ||
-        std::abs(outOfAll) > rounding * inlet.inwards)
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inwards)
         return;
     for (size_t i = 0; i < changes.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            values[3 * inlet.positions[i] + c] +=
-                float(inlet.areas[i][c] * changes[i] / inlet.areas[i].dot(inlet.areas[i]));
+            values[3 * numbers[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
+}
+
+bool ElementsBesideBoundary::hasOpenings() const {
+    const std::string& domain = getDomains().front();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    return mesh && results && !findOpenings(*mesh, findFaceSets(), *results).empty();
+}
+
+std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface || surface->openings.places.empty())
+        return nullptr;
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    auto& known = mesh.getKept<
+        LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const OpeningNodes>, boundariesInTurns>>();
+    return known.get(surface, [&] {
+        TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
+        return std::make_shared<OpeningNodes>(mesh, surface->openings, findOpenings(mesh, findFaceSets(), results),
+                                              variable.getName(), results);
+    });
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
@@ -452,23 +465,6 @@ std::vector<SurfaceMeans::Corner> ElementsBesideBoundary::findCorners(const Doma
     return corners;
 }
 
-// The face sets with which these boundaries go on in other domains, each with that of this one.
-static std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain,
-                                                                   const std::set<int>& faceSets, TROVDIImp& results) {
-    std::map<std::string, std::map<int, int>> others;
-    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
-        for (const auto& [ownDomain, ownSets] : boundary.faceSets) {
-            const auto own = std::ranges::find_if(ownSets, [&](int set) { return faceSets.contains(set); });
-            if (ownDomain != domain || own == ownSets.end())
-                continue;
-            for (const auto& [otherDomain, otherSets] : boundary.faceSets)
-                for (const int other : otherSets)
-                    if (otherDomain != domain)
-                        others[otherDomain].emplace(other, *own);
-        }
-    return others;
-}
-
 namespace {
 
 // One number for each node of all meshes, below 0 for those that they share.
@@ -559,6 +555,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, faces, passed);
     addWaysToWalls(mesh, faces, passed, surface);
+    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

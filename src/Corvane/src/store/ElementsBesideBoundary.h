@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/OpeningNodes.h"
 #include "Corvane/src/store/RowsBehindFaces.h"
 #include "Corvane/src/store/SurfaceMeans.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -34,6 +35,11 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
                                  const Variable* volumeFraction) const;
 
+    // Whether the flow enters or leaves the results through any face.
+    bool hasOpenings() const;
+    // The nodes on these faces; null for none, and for variables that don't go on from the elements.
+    std::shared_ptr<const OpeningNodes> findOpeningNodes(const Variable& variable) const;
+
   protected:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
@@ -60,6 +66,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         std::optional<RowsBehindFaces> rowsToWalls; // where these lean
         std::vector<Triplet> waysToWalls;           // straight from the elements; none where the flow passes
         std::vector<Triplet> waysToMiddles;         // of the faces there
+        OpeningFaces openings;
     };
     // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
     // the surface of the faces if none is given. Tells whether anything goes on.
@@ -75,9 +82,9 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     // fronts: gets the height of those that stand across the ends of the rows.
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                                    const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
-    struct Inlet;
-    Inlet findInlet(const DomainGeometry& mesh, const std::set<int>& openings, const std::vector<float>& values) const;
-    void balanceInflow(const Variable& variable, VarType type, std::vector<float>& values) const;
+    OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
+    void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                       std::vector<float>& values) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

@@ -111,15 +111,35 @@ std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) 
     return outer;
 }
 
+std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
+    const std::set<int> joints = findFaceSets(mesh, results, isJoint);
+    std::erase_if(faceSets, [&](int faceSet) { return joints.contains(faceSet); });
+    return findPassedFaceSets(mesh, std::move(faceSets), results);
+}
+
 OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::set<int> joints = findFaceSets(mesh, results, isJoint),
-                  openings = findPassedFaceSets(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results);
-    std::erase_if(openings, [&](int faceSet) { return joints.contains(faceSet); });
-    return {std::move(joints), std::move(openings)};
+    return {findFaceSets(mesh, results, isJoint),
+            findOpenings(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results)};
 }
 
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
+}
+
+std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,
+                                                            TROVDIImp& results) {
+    std::map<std::string, std::map<int, int>> others;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [ownDomain, ownSets] : boundary.faceSets) {
+            const auto own = std::ranges::find_if(ownSets, [&](int set) { return faceSets.contains(set); });
+            if (ownDomain != domain || own == ownSets.end())
+                continue;
+            for (const auto& [otherDomain, otherSets] : boundary.faceSets)
+                for (const int other : otherSets)
+                    if (otherDomain != domain)
+                        others[otherDomain].emplace(other, *own);
+        }
+    return others;
 }
 
 } // namespace yol

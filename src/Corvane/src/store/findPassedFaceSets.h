@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <set>
+#include <string>
 
 namespace yol {
 
@@ -11,10 +13,13 @@ class TROVDIImp;
 // a boundary is, the velocity behind it does; without one it counts as a wall.
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
+// Those of them through which the flow enters or leaves the results: it doesn't go on behind a joint.
+std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
+
 // Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
-// Those of joints, also with solids, and those through which the flow enters or leaves the results.
+// Those of joints, also with solids, and all openings.
 struct OpenFaceSets {
     std::set<int> joints, openings;
 };
@@ -22,5 +27,9 @@ OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
 // Those of walls and planes of symmetry. Others that the flow follows may still be joints that the file doesn't list.
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
+// The face sets with which the boundaries of these go on in other domains, each with that of this one.
+std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,
+                                                            TROVDIImp& results);
 
 } // namespace yol

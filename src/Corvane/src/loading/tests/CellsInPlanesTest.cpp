@@ -508,3 +508,52 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
         }
     }
 }
+
+// So do its vertices, also where it goes on in another block or a copy of the flow, or lies in a wall.
+TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
+    const std::function<double(double)> slope = [](double x) { return 100 + x; },
+                                        patch = [](double x) { return x > 2 && x < 6 ? 100 : 0; };
+    const struct {
+        const char* name;
+        int blocks;
+        bool isPeriodic;
+        std::set<std::string> walls; // blocks without an inlet
+        std::function<double(double)> across;
+        std::vector<double> atVertices; // from x = 0 or the end of the wall
+    } cases[] = {
+        {"one block", 1, false, {}, slope, {100.5, 101, 102, 103, 104, 105, 106, 107, 107.5}},
+        {"four blocks", 4, false, {}, slope, {100.5, 101, 102, 103, 104, 105, 106, 107, 107.5}},
+        {"a copy on both sides", 1, true, {}, slope, {104, 101, 102, 103, 104, 105, 106, 107, 104}},
+        {"walls beside it", 4, false, {"Block 1", "Block 4"}, patch, {100, 100, 100, 100, 100}},
+    };
+    run("SURFACE GROUP:Group\n  Location List = Inlet\nEND\n");
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Nodes zones = BlockGrid{.blocks = {each.blocks, 1, 1},
+                                .cells = {8 / each.blocks, 6, 2},
+                                .pressure = [&](double x, double y,
+                                                double) { return each.across(x) + (each.across(x) > 0 ? 10 * y : 0); },
+                                .isPeriodic = each.isPeriodic}
+                          .makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                for (Node& condition : part.children)
+                    if (condition.name == "Low Y" && !each.walls.contains(zone.name)) {
+                        condition.name = "Inlet";
+                        condition.data = "BCInflow";
+                    }
+        open({base("Base", 3, zones)});
+        const double first = each.walls.empty() ? 0 : 2;
+        double sum = 0;
+        for (const char* place : {"Inlet", "Group"})
+            for (Geometry* part : GeometricZAQObject::find(place)->getGeometry()) {
+                const auto& pressures = static_cast<ScalarVariable*>(part->getVariable("Pressure"))->getFloatValues();
+                for (size_t i = 0; i < pressures.size(); ++i) {
+                    const float x = part->getVertices()[i].x();
+                    EXPECT_NEAR(pressures[i], each.atVertices.at(size_t(x - first)), 1e-3) << place << " at " << x;
+                    sum += pressures[i] * part->getVertexAreas()[i];
+                }
+            }
+        EXPECT_NEAR(sum, 2 * evaluate("areaInt(Pressure)@Inlet"), 0.01);
+    }
+}
