@@ -95,8 +95,12 @@ static const ElementsBesideBoundary* findElementsBehind(const Geometry& boundary
 }
 
 bool mayBeOpening(const Geometry& boundary) {
-    const ElementsBesideBoundary* const behind = findElementsBehind(boundary);
-    return behind && behind->hasOpenings();
+    static const std::set<std::string> others{"WALL", "SYMMETRY", "PERIODIC", "INTERFACE"};
+    const TROVDIImp* results = findElementsBehind(boundary) ? OpenCases::getDI(boundary.getDomain(), "") : nullptr;
+    if (!results)
+        return false;
+    const auto info = results->getBoundaryInfoMap().find(boundary.getName());
+    return info == results->getBoundaryInfoMap().end() || !others.contains(info->second.type);
 }
 
 Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {

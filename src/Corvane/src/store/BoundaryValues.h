@@ -16,7 +16,7 @@ Variable* takeOwnFaceValues(Geometry& boundary, Variable& atVertices);
 // Gives the vertices of inlets and outlets what their faces have, where the mesh has its values in elements: see
 // OpeningNodes. Returns the boundary's variable as above; null where nothing has changed.
 Variable* takeValuesOfOpenings(Geometry& boundary, Variable& atVertices);
-bool mayBeOpening(const Geometry& boundary);
+bool mayBeOpening(const Geometry& boundary); // by its type alone: several threads may ask, before there are values
 
 // Where a fluid touches metal, its boundary shows the temperature of the wall, and the nodes of its mesh may have that
 // of its cells: see WallFilms. Gives the vertices the former, and tells whether there are any.

@@ -130,7 +130,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    balanceInflow(variable, type, surface, values);
+    balanceFlow(variable, type, surface, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
@@ -145,12 +145,13 @@ static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
     return !hasPhases && (!density || density->getMin() == density->getMax());
 }
 
-static std::shared_ptr<const CellsBehindFaces>
-findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
+static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
+                                                               const std::vector<CellsBehindFaces::Face>& faces,
+                                                               size_t depth, TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
     const std::set<int> closed = findClosedFaceSets(mesh, results);
-    return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, depth, [&](const CellsBehindFaces::Face& face) {
         const size_t number = outer.find(face);
         return number < outer.size() && closed.contains(faceSets[number]);
     });
@@ -176,11 +177,13 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
 
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
-// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
-void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
-                                           const std::shared_ptr<const Surface>& surface,
-                                           std::vector<float>& values) const {
-    constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain. Where a room's exhaust
+// draws from all sides, the flow gets faster in its rows up to the last cells, and no more from these on: what comes
+// into the last one leaves there.
+void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
+                                         const std::shared_ptr<const Surface>& surface,
+                                         std::vector<float>& values) const {
+    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3;
     const auto& [numbers, faces, areas] = surface->openings;
     if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;
@@ -192,39 +195,39 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
     }
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
-    if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
+    const double size = std::abs(inwards);
+    const bool comesIn = inwards > 0;
+    if (!(size > 0) || !isLiquid(variable.getDomain(), results))
         return;
-    auto& known = mesh.getKept<LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+    auto& known = mesh.getKept<
+        LastUsed<std::pair<std::shared_ptr<const Surface>, bool>, std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get(surface, [&] { return findCellsBehind(mesh, faces, results); });
+        known.get({surface, comesIn}, [&] { return findCellsBehind(mesh, faces, comesIn ? 2 : 1, results); });
     const std::vector<float> read =
         readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
+    const NumberedElements elements(mesh);
     std::vector<double> changes(faces.size());
     double change = 0, sideways = 0, outOfAll = 0; // of the rows
     for (size_t i = 0; i < changes.size(); ++i) {
         const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
-        if (std::isnan(flow.through) || std::isnan(flows[i]))
+        const auto [element, side] = faces[i];
+        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
+        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
             continue;
         change += changes[i] = flow.through - flows[i];
         sideways += std::abs(flow.sideways);
         outOfAll += flow.sideways;
     }
-    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
-        std::abs(outOfAll) > rounding * inwards)
+    const bool isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
+    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
+        (comesIn && std::abs(outOfAll) > rounding * size))
         return;
     for (size_t i = 0; i < changes.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
             values[3 * numbers[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
-}
-
-bool ElementsBesideBoundary::hasOpenings() const {
-    const std::string& domain = getDomains().front();
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
-    TROVDIImp* results = OpenCases::getDI(domain, "");
-    return mesh && results && !findOpenings(*mesh, findFaceSets(), *results).empty();
 }
 
 std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {

@@ -35,9 +35,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
                                  const Variable* volumeFraction) const;
 
-    // Whether the flow enters or leaves the results through any face.
-    bool hasOpenings() const;
-    // The nodes on these faces; null for none, and for variables that don't go on from the elements.
+    // The nodes on faces through which the flow enters or leaves the results. Null for none, and for variables that
+    // don't go on from the elements.
     std::shared_ptr<const OpeningNodes> findOpeningNodes(const Variable& variable) const;
 
   protected:
@@ -83,8 +82,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                                    const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
-    void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
-                       std::vector<float>& values) const;
+    void balanceFlow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                     std::vector<float>& values) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

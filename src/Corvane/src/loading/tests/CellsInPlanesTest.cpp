@@ -151,6 +151,34 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
     EXPECT_NEAR(evaluate("maxVal(Velocity u)@Low X"), 1, 1e-3);
 }
 
+// The lower half of the end is open. The flow gets faster towards it, by what comes from above in the last cells.
+TEST_F(CellsInPlanes, HaveNoMoreFlowInAnExhaustThanItDrawsFromAllSides) {
+    constexpr int length = 4, height = 4, depth = 2;
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, depth}, .hasVelocity = true}.makeZones();
+    for (Node& part : zones[0].children) {
+        if (part.label == "ZoneBC_t") {
+            const auto open = std::ranges::find(part.children, "High X", &Node::name);
+            open->data = "BCOutflow";
+            open->children[0].data = Ints{length + 1, 1, 1, length + 1, 1 + height / 2, 1 + depth};
+            part.children.push_back({"Above it",
+                                     "BC_t",
+                                     "BCWall",
+                                     {{"PointRange", "IndexRange_t",
+                                       Ints{length + 1, 1 + height / 2, 1, length + 1, 1 + height, 1 + depth}}}});
+        }
+        for (Node& values : part.children)
+            for (size_t i = 0; values.name.starts_with("Velocity") && i < length * height * depth; ++i) {
+                const size_t x = i % length, y = i / length % height;
+                std::get<Reals>(values.data)[i] = values.name == "VelocityX"
+                                                      ? (y < height / 2 ? 1 + 0.2 * double(x) : 0.2)
+                                                  : values.name == "VelocityY" ? -0.06 - 0.12 * double(y)
+                                                                               : 0;
+            }
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(evaluate("areaInt_x(Velocity u)@High X"), 4 * (1.5 + 0.12), 1e-3);
+}
+
 // A bubble, or a shock, runs through two blocks and out of the second one.
 TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
     constexpr int rows = 6;
@@ -512,6 +540,7 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
 // So do its vertices, also where it goes on in another block or a copy of the flow, or lies in a wall.
 TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
     const std::function<double(double)> slope = [](double x) { return 100 + x; },
+                                        wave = [](double x) { return 100 + (x < 6 ? x : 3 * (8 - x)); },
                                         patch = [](double x) { return x > 2 && x < 6 ? 100 : 0; };
     const struct {
         const char* name;
@@ -523,7 +552,7 @@ TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
     } cases[] = {
         {"one block", 1, false, {}, slope, {100.5, 101, 102, 103, 104, 105, 106, 107, 107.5}},
         {"four blocks", 4, false, {}, slope, {100.5, 101, 102, 103, 104, 105, 106, 107, 107.5}},
-        {"a copy on both sides", 1, true, {}, slope, {104, 101, 102, 103, 104, 105, 106, 107, 104}},
+        {"a copy on both sides", 1, true, {}, wave, {101, 101, 102, 103, 104, 105, 105, 103, 101}},
         {"walls beside it", 4, false, {"Block 1", "Block 4"}, patch, {100, 100, 100, 100, 100}},
     };
     run("SURFACE GROUP:Group\n  Location List = Inlet\nEND\n");
