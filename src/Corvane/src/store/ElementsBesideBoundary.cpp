@@ -183,7 +183,7 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
 void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
                                          const std::shared_ptr<const Surface>& surface,
                                          std::vector<float>& values) const {
-    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3;
+    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
     const auto& [numbers, faces, areas] = surface->openings;
     if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;

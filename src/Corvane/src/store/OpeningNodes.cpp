@@ -61,6 +61,8 @@ class OpeningsBeyond {
         }
         const std::set<int> joints = findPassedFaceSets(mesh, findOpenFaceSets(mesh, results).joints, results);
         inJoints_ = markNodes(mesh, {joints.begin(), joints.end()});
+        if (joints.empty() && shared_->size() == 0)
+            return;
         std::vector<int> others;
         for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
             if (!joints.contains(faceSet) && !openings.contains(faceSet))
