@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsFlows.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/isOfFluid.h"
 #include "yol/DataInterfaceCGNS/RestingZones.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -27,6 +28,33 @@ CgnsFlows::Flow CgnsFlows::in(const CgnsZone& zone) const {
 
 bool CgnsFlows::isSolid(const CgnsZone& zone) const {
     return in(zone) == Flow::None || in(zone) == Flow::Turns;
+}
+
+bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
+    if (!std::ranges::any_of(fields, isOfFluid))
+        return false;
+    const std::lock_guard guard(mutex_);
+    const auto [known, isNew] = areInFluidsAlone_.emplace(fields, false);
+    if (isNew) // apart from other work, as above
+        tbb::this_task_arena::isolate([&] { known->second = findWhetherInFluidsAlone(fields); });
+    return known->second;
+}
+
+// In the end: a wall may take up moisture by and by, and a tracer isn't anywhere before it flows in.
+bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    bool areInFluid = false;
+    for (const CgnsZone& zone : contents_.zones)
+        try {
+            if (variables_.areZeros(fields, file_, zone, lastStep))
+                continue;
+            if (isSolid(zone))
+                return false;
+            areInFluid = true;
+        } catch (const trovdi::DIFailure&) {
+            // Who asks for these values is told.
+        }
+    return areInFluid;
 }
 
 template <class Look>

@@ -626,6 +626,12 @@ bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, s
     });
 }
 
+bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
+                             size_t step) const {
+    return fit({fields.begin(), fields.end()}, file, zone, step,
+               [](const std::string&, const FieldValues& values) { return isNothing(values); });
+}
+
 bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     return !fit(velocities_, file, zone, step, isConstant) ||
            !fit(pressures_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
