@@ -173,8 +173,7 @@ std::optional<std::set<int64_t>> findShownInjections(const ZAQObject& object, co
 std::vector<TrackFacts> listTracks(const ZAQObject& object, const DrelinQuantities& quantities,
                                    const DrelinTrackFile::Tracks& nodesOfTracks) {
     const std::optional<std::set<int64_t>> shown = findShownInjections(object, quantities.file());
-    const std::vector<int64_t> injections =
-        shown ? quantities.file().readIntegers("Injection") : std::vector<int64_t>();
+    const std::vector<int64_t> injections = quantities.file().readIntegers("Injection");
     const std::vector<float> diameters =
         quantities.has("Particle Diameter") ? quantities.read("Particle Diameter") : std::vector<float>();
     std::vector<TrackFacts> tracks;
@@ -182,6 +181,7 @@ std::vector<TrackFacts> listTracks(const ZAQObject& object, const DrelinQuantiti
         const auto first = static_cast<size_t>(nodes.front());
         tracks.push_back({.number = identifier,
                           .diameter = diameters.empty() ? UNDEFINED : diameters[first],
+                          .injection = injections[first],
                           .isInjected = !shown || shown->contains(injections[first])});
     }
     return tracks;
@@ -219,7 +219,9 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
     ParticleTrackSegmentEvaluator evaluator(makeWindow(object, quantities, domains.front()));
     const TrackKnowledge knowledge{
         .hasDiameters = true, .hasInjections = true, .identifierBits = DrelinTrackFile::getIdentifierBits()};
-    for (const size_t track : selectTracks(object, tracks.all, knowledge)) {
+    const TrackChoice choice = selectTracks(object, tracks.all, knowledge);
+    tracks.leftOut = choice.leftOut;
+    for (const size_t track : choice.shown) {
         const uint64_t number = tracks.all[track].number;
         tracks.displayed.push_back(number);
         evaluator.addTrack(number, nodes.at(number), isJump);

@@ -17,6 +17,7 @@ struct TrackFacts {
     uint64_t number = 0;
     float diameter = UNDEFINED; // at its start, in base units
     std::string startBoundary = {}, endBoundary = {};
+    int64_t injection = 0;  // its number; a start boundary tells the same
     bool isInjected = true; // by one of the injections that the object shows
 };
 
@@ -30,10 +31,13 @@ struct TrackKnowledge {
     uint64_t identifierBits = UINT64_MAX; // those that tell its tracks apart
 };
 
-// The positions in `tracks`, whose numbers ascend, of those that pass the filters and the reduction. Throws
-// data::invalid when "Track Selection" cannot be read.
-std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
-                                 const TrackKnowledge& knowledge);
+struct TrackChoice {
+    std::vector<size_t> shown; // ascending positions
+    size_t leftOut = 0;        // those that pass the filters, but are too many
+};
+// Of `tracks`, whose numbers ascend. Throws data::invalid when "Track Selection" cannot be read.
+TrackChoice selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
+                         const TrackKnowledge& knowledge);
 
 struct TrackLimits {
     std::string type; // "Time", "Distance" or "Diameter"

@@ -88,7 +88,7 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
     const std::vector<std::pair<std::string, std::string>> common = {
         {"Reduction or Max Tracks = Reduction", "1, 2, 3, 4, 5, 6, 7, 8"},
         {"Reduction Factor = 3", "1, 4, 7"},
-        {"Reduction or Max Tracks = Max Tracks; Maximum Number of Tracks = 2", "4, 8"},
+        {"Reduction or Max Tracks = Max Tracks; Maximum Number of Tracks = 3", "3, 6, 8"},
         {"Maximum Number of Tracks = 25; Activate Filter = On; Filter On Track Selection = On; Track Selection = "
          "5-3,7-",
          "3, 4, 5, 7, 8"},
@@ -127,6 +127,22 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
     run("> delete " + path + ", /PARTICLE TRACK:Text\n");
     for (const std::string& name : relatedVariables())
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
+}
+
+// The injections take turns in the numbers of the tracks.
+TEST_F(Tracks, OfAllInjectionsAreAmongTheFewThatAreShown) {
+    loadSwirl();
+    useDrelinFile();
+    expectDisplayed({{"Maximum Number of Tracks = 1", "8"}, {"Maximum Number of Tracks = 2", "7, 8"}});
+    warnings.clear();
+    EXPECT_GT(evaluate("length()@DRELIN PT for Water Liquid"), 0);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("2 of 8 tracks"), std::string::npos) << warnings[0];
+
+    set("Maximum Number of Tracks = 25; Injection Filter = odd");
+    warnings.clear();
+    EXPECT_GT(evaluate("length()@DRELIN PT for Water Liquid"), 0);
+    EXPECT_EQ(warnings, Names()) << "the others are filtered out";
 }
 
 // An import writes them, a session need not.
