@@ -12,31 +12,32 @@ namespace yol {
 
 namespace {
 
-// CO2, NOx, C7H16 … In small letters only with a number, as "no" and "cos" are words, too.
+// CO2, NOx, nC7H16 … In small letters only with a number, as "no" and "cos" are words, too.
 bool isFormula(std::string_view word) {
-    constexpr std::array<std::string_view, 8> elements = {"cl", "ar", "he", "c", "h", "n", "o", "s"};
-    const std::string small = StringUtilities::toLowerCase(std::string(word));
-    const bool isSmall = word == small;
-    std::string_view left = small;
-    size_t atoms = 0;
+    constexpr std::array<std::string_view, 11> elements = {"Cl", "CL", "Ar", "AR", "He", "HE", "C", "H", "N", "O", "S"};
+    const std::string capital = StringUtilities::toUpperCase(word);
+    const bool isSmall = word == StringUtilities::toLowerCase(word);
+    std::string_view left = isSmall ? std::string_view(capital) : word;
+    if (capital.size() > 2 && (capital[0] == 'N' || capital[0] == 'I') && capital[1] == 'C' &&
+        std::isdigit(static_cast<unsigned char>(capital[2])))
+        left.remove_prefix(1); // how the atoms of carbon are arranged
+    size_t kinds = 0;
     bool hasNumber = false;
-    while (!left.empty()) {
+    for (; !left.empty(); ++kinds) {
         const auto element =
             std::ranges::find_if(elements, [&](std::string_view each) { return left.starts_with(each); });
         if (element == elements.end())
             return false;
         left.remove_prefix(element->size());
-        const size_t end = std::min(left.find_first_not_of("0123456789"), left.size());
-        const std::string_view number = left.substr(0, end);
-        if (number.starts_with('0') || number == "1") // C1 and C2 are numbered fields
-            return false;
-        hasNumber |= !number.empty();
-        atoms += number.empty() ? 1 : 2;
-        left.remove_prefix(end);
-        if (left == "x")
+        const size_t digits = std::min(left.find_first_not_of("0123456789"), left.size());
+        hasNumber |= digits > 0;
+        left.remove_prefix(digits);
+        if (left == "x" || left == "X")
             left = {};
     }
-    return atoms > 1 && (hasNumber || !isSmall);
+    if (kinds < 2) // C1 and C2 are numbered fields
+        return std::set<std::string>{"H2", "N2", "O2", "O3"}.contains(capital);
+    return hasNumber || !isSmall;
 }
 
 // "Y_O2" and "Mean CO", but not "CO2 Source".
