@@ -1,8 +1,11 @@
 #include "yol/DataInterfaceCGNS/CgnsFlows.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/isOfFluid.h"
 #include "yol/DataInterfaceCGNS/RestingZones.h"
+#include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/task_arena.h>
@@ -30,9 +33,41 @@ bool CgnsFlows::isSolid(const CgnsZone& zone) const {
     return in(zone) == Flow::None || in(zone) == Flow::Turns;
 }
 
-bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
-    if (!std::ranges::any_of(fields, isOfFluid))
+// Where a solid meets a fluid, both sides may have the fluid's values at their vertices.
+bool CgnsFlows::isLeftOver(const std::vector<std::string>& fields, const FieldValues& values, bool atCells,
+                           const CgnsZone& zone) const {
+    const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    const bool isOfFlow = variables_.tellsFlow(first);
+    if (!isOfFlow && !std::ranges::any_of(fields, isOfFluid))
         return false;
+    bool isNothing = variables_.tellsNothing(first, values);
+    if (!isNothing && !atCells && std::ranges::find(values, 0.f) != values.end() && isSolid(zone)) {
+        FieldValues inside = values;
+        for (const int vertex : findJointVertices(zone))
+            for (size_t c = 0; c < fields.size(); ++c)
+                inside[size_t(vertex) * fields.size() + c] = std::numeric_limits<float>::quiet_NaN();
+        isNothing = variables_.tellsNothing(first, inside);
+    }
+    return isNothing && (isOfFlow || areInFluidsAlone(fields)) && isSolid(zone);
+}
+
+// None where these are all that the zone has.
+std::vector<int> CgnsFlows::findJointVertices(const CgnsZone& zone) const {
+    CgnsZone joints = zone;
+    std::erase_if(joints.patches, [](const CgnsZone::Patch& patch) { return patch.donorZone.empty(); });
+    if (joints.patches.empty())
+        return {};
+    const std::vector<trovdi::DIElementSet> elements = readCgnsElements(file_, zone);
+    std::set<int> vertices;
+    for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, joints, contents_.zones, elements))
+        for (const std::vector<int>& corners : listVertices(elements, faces))
+            for (const int corner : corners)
+                vertices.insert(corner - 1);
+    return vertices.size() < size_t(zone.vertices()) ? std::vector<int>(vertices.begin(), vertices.end())
+                                                     : std::vector<int>();
+}
+
+bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
     const std::lock_guard guard(mutex_);
     const auto [known, isNew] = areInFluidsAlone_.emplace(fields, false);
     if (isNew) // apart from other work, as above
@@ -46,11 +81,12 @@ bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields)
     bool areInFluid = false;
     for (const CgnsZone& zone : contents_.zones)
         try {
-            if (variables_.areZeros(fields, file_, zone, lastStep))
+            if (variables_.areZeros(fields, file_, zone, lastStep, {}))
                 continue;
-            if (isSolid(zone))
+            if (!isSolid(zone))
+                areInFluid = true;
+            else if (!variables_.areZeros(fields, file_, zone, lastStep, findJointVertices(zone)))
                 return false;
-            areInFluid = true;
         } catch (const trovdi::DIFailure&) {
             // Who asks for these values is told.
         }

@@ -22,8 +22,9 @@ class CgnsFlows {
     Flow in(const CgnsZone&) const;
     bool isSolid(const CgnsZone&) const;
     bool mayBeSolid(const CgnsZone& zone) const { return in(zone) != Flow::Some; }
-    // Whether a field, or the components of a vector, are of fluids by their names and values: 0 in all solids.
-    bool areInFluidsAlone(const std::vector<std::string>& fields) const;
+    // Whether the values of a field, or of the components of a vector, are what solvers write into a solid for what
+    // only fluids have.
+    bool isLeftOver(const std::vector<std::string>& fields, const FieldValues&, bool atCells, const CgnsZone&) const;
     // Whether each zone may be another material: nothing flows in the whole file, or this one is no fluid.
     bool mayBeOtherMaterial(const CgnsZone& zone) const { return mayBeSolid(zone) || nothingFlows_; }
 
@@ -32,7 +33,9 @@ class CgnsFlows {
     std::vector<Flow> findByFields(size_t step) const;
     std::vector<Flow> findAt(size_t step, const std::vector<Flow>& byFields, RestingZones&) const;
     void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
+    bool areInFluidsAlone(const std::vector<std::string>& fields) const;
     bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
+    std::vector<int> findJointVertices(const CgnsZone&) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
     void judge(const std::vector<size_t>& still, size_t step, RestingZones&, std::vector<Flow>& flows) const;
 

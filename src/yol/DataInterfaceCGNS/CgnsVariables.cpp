@@ -486,13 +486,20 @@ bool hasAny(const std::set<std::string>& fields, const CgnsZone& zone) {
     return std::ranges::any_of(fields, [&](const std::string& field) { return zone.hasField(field); });
 }
 
-// Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells.
+// Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells. Some
+// vertices may not count.
 template <class Test>
-bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test) {
+bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test,
+         const std::vector<int>& except = {}) {
     return std::ranges::all_of(fields, [&](const std::string& field) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
-            return !solution || test(field, zone.readField(file, *solution, *solution->field(field)));
+            if (!solution)
+                return true;
+            FieldValues values = zone.readField(file, *solution, *solution->field(field));
+            for (const int vertex : atCells ? std::vector<int>() : except)
+                values[size_t(vertex)] = std::numeric_limits<float>::quiet_NaN();
+            return test(field, values);
         });
     });
 }
@@ -627,9 +634,10 @@ bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, s
 }
 
 bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
-                             size_t step) const {
-    return fit({fields.begin(), fields.end()}, file, zone, step,
-               [](const std::string&, const FieldValues& values) { return isNothing(values); });
+                             size_t step, const std::vector<int>& except) const {
+    return fit(
+        {fields.begin(), fields.end()}, file, zone, step,
+        [](const std::string&, const FieldValues& values) { return isNothing(values); }, except);
 }
 
 bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step) const {

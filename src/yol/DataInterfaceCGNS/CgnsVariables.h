@@ -56,7 +56,9 @@ class CgnsVariables {
     enum class Sign { velocity, turbulence, share }; // the last of a mixture
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool areZeros(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step) const;
+    // `except`: vertices that don't count.
+    bool areZeros(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
+                  const std::vector<int>& except) const;
     bool isDisplaced(const CgnsFile&, const CgnsZone&, size_t step) const; // as a solid that gives way, or a mesh
     // Whether a zone moves as no body does, or has differences of pressure.
     bool streams(const CgnsFile&, const CgnsZone&, size_t step) const;
