@@ -36,6 +36,7 @@ class CgnsFlows {
     bool areInFluidsAlone(const std::vector<std::string>& fields) const;
     bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
     std::vector<int> findJointVertices(const CgnsZone&) const;
+    bool isStillInside(const CgnsZone&, size_t step) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
     void judge(const std::vector<size_t>& still, size_t step, RestingZones&, std::vector<Flow>& flows) const;
 

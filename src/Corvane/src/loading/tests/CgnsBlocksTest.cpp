@@ -928,25 +928,31 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
                         {"ElectricPotential", false},
                         {"Water Temperature", false},
                         {"Scalar1", false}};
-    for (const bool isAtCells : {true, false}) {
+    enum class Values { cells, vertices, verticesInCommon }; // the last with those of the fluid at its joint
+    for (const Values values : {Values::cells, Values::vertices, Values::verticesInCommon}) {
         Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (const size_t zone : {0u, 1u, 2u})
             for (Node& part : zones[zone].children)
                 if (part.label == "FlowSolution_t") {
-                    part.children = {location(isAtCells ? "CellCenter" : "Vertex")};
-                    const auto add = [&](const std::string& field, double value) {
-                        part.children.push_back(array(field, Reals(isAtCells ? 27 : 64, value)));
+                    part.children = {location(values == Values::cells ? "CellCenter" : "Vertex")};
+                    const auto add = [&](const std::string& field, double inFluid, double inSolid, bool isInCommon) {
+                        Reals all(values == Values::cells ? 27 : 64, zone == 0 ? inFluid : inSolid);
+                        for (size_t i = 0; i < all.size() && zone == 1 && isInCommon; i += 4)
+                            all[i] = values == Values::verticesInCommon ? inFluid : inSolid;
+                        part.children.push_back(array(field, all));
                     };
-                    add("Temperature", 300);
-                    add("Pressure", zone == 0 ? 5 : 0);
-                    add("VelocityX", zone == 0 ? 1 : 0);
+                    add("Temperature", 300, 300, false);
+                    add("Density", 1.2, 7850, false);
+                    add("Pressure", 5, 0, true);
+                    add("VelocityX", 1, 0, false);
                     for (const Way& way : ways)
-                        add(way.field, zone == 0 ? 1 : zone == 2 ? way.inLast : 0);
+                        add(way.field, 1, zone == 2 ? way.inLast : 0, true);
                 }
         writeFile(folder + "species.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "species.cgns\n");
         for (const auto& [field, isInFluidsAlone, inLast] : ways)
-            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone) << field << " " << isAtCells;
+            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone) << field << " " << int(values);
+        EXPECT_EQ(calculate("minVal", "CASE:species.", "Pressure"), 5) << int(values);
     }
 }
 
