@@ -173,7 +173,8 @@ std::optional<std::set<int64_t>> findShownInjections(const ZAQObject& object, co
 std::vector<TrackFacts> listTracks(const ZAQObject& object, const DrelinQuantities& quantities,
                                    const DrelinTrackFile::Tracks& nodesOfTracks) {
     const std::optional<std::set<int64_t>> shown = findShownInjections(object, quantities.file());
-    const std::vector<int64_t> injections = quantities.file().readIntegers("Injection");
+    const std::vector<int64_t> injections =
+        shown ? quantities.file().readIntegers("Injection") : std::vector<int64_t>();
     const std::vector<float> diameters =
         quantities.has("Particle Diameter") ? quantities.read("Particle Diameter") : std::vector<float>();
     std::vector<TrackFacts> tracks;
@@ -181,7 +182,6 @@ std::vector<TrackFacts> listTracks(const ZAQObject& object, const DrelinQuantiti
         const auto first = static_cast<size_t>(nodes.front());
         tracks.push_back({.number = identifier,
                           .diameter = diameters.empty() ? UNDEFINED : diameters[first],
-                          .injection = injections[first],
                           .isInjected = !shown || shown->contains(injections[first])});
     }
     return tracks;

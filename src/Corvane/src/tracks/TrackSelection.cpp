@@ -111,39 +111,6 @@ float getTime(const TROVDIImp& results, const trovdi::DITransientInfo& step) {
 
 } // namespace
 
-static std::vector<size_t> thinOut(const std::vector<size_t>& tracks, ReductionUtility reduction) {
-    reduction.initialize(static_cast<int>(tracks.size()));
-    std::vector<size_t> kept;
-    std::ranges::copy_if(tracks, std::back_inserter(kept), [&](size_t) { return reduction.useThisItem(); });
-    return kept;
-}
-
-// Injections often take turns in the numbers of their tracks, so that every eighth comes from the same one. Then each
-// gets a track, and its part of the others.
-static std::vector<size_t> chooseFromAll(const std::vector<TrackFacts>& tracks, const std::vector<size_t>& passed,
-                                         int most) {
-    const auto groupByOrigin = [&](const std::vector<size_t>& some) {
-        std::map<std::pair<int64_t, std::string>, std::vector<size_t>> groups;
-        for (const size_t track : some)
-            groups[{tracks[track].injection, tracks[track].startBoundary}].push_back(track);
-        return groups;
-    };
-    std::vector<size_t> chosen = thinOut(passed, {true, 1, most});
-    const auto groups = groupByOrigin(passed);
-    if (groups.size() == groupByOrigin(chosen).size() || groups.size() > size_t(std::max(most, 0)))
-        return chosen;
-    chosen.clear();
-    const size_t others = passed.size() - groups.size(), mostOthers = size_t(most) - groups.size();
-    size_t before = 0;
-    for (const auto& [origin, own] : groups) {
-        const size_t after = before + own.size() - 1, part = after * mostOthers / others - before * mostOthers / others;
-        std::ranges::copy(thinOut(own, {true, 1, int(1 + part)}), std::back_inserter(chosen));
-        before = after;
-    }
-    std::ranges::sort(chosen);
-    return chosen;
-}
-
 TrackChoice selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
                          const TrackKnowledge& knowledge) {
     const std::vector<Filter> filters = makeFilters(object, tracks, knowledge);
@@ -154,9 +121,12 @@ TrackChoice selectTracks(const ZAQObject& object, const std::vector<TrackFacts>&
         if (isOneEnough ? std::ranges::any_of(filters, passes) : std::ranges::all_of(filters, passes))
             passed.push_back(i);
     }
-    std::vector<size_t> shown = object.getValue("Reduction or Max Tracks") == "Max Tracks"
-                                    ? chooseFromAll(tracks, passed, object.getIntValue("Maximum Number of Tracks"))
-                                    : thinOut(passed, {false, object.getFloatValue("Reduction Factor"), 0});
+    ReductionUtility reduction(object.getValue("Reduction or Max Tracks") == "Max Tracks",
+                               object.getFloatValue("Reduction Factor"),
+                               object.getIntValue("Maximum Number of Tracks"));
+    reduction.initialize(static_cast<int>(passed.size()));
+    std::vector<size_t> shown;
+    std::ranges::copy_if(passed, std::back_inserter(shown), [&](size_t) { return reduction.useThisItem(); });
     const size_t leftOut = passed.size() - shown.size();
     return {std::move(shown), leftOut};
 }

@@ -17,7 +17,6 @@ struct TrackFacts {
     uint64_t number = 0;
     float diameter = UNDEFINED; // at its start, in base units
     std::string startBoundary = {}, endBoundary = {};
-    int64_t injection = 0;  // its number; a start boundary tells the same
     bool isInjected = true; // by one of the injections that the object shows
 };
 

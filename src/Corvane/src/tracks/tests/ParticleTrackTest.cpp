@@ -88,7 +88,7 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
     const std::vector<std::pair<std::string, std::string>> common = {
         {"Reduction or Max Tracks = Reduction", "1, 2, 3, 4, 5, 6, 7, 8"},
         {"Reduction Factor = 3", "1, 4, 7"},
-        {"Reduction or Max Tracks = Max Tracks; Maximum Number of Tracks = 3", "3, 6, 8"},
+        {"Reduction or Max Tracks = Max Tracks; Maximum Number of Tracks = 2", "4, 8"},
         {"Maximum Number of Tracks = 25; Activate Filter = On; Filter On Track Selection = On; Track Selection = "
          "5-3,7-",
          "3, 4, 5, 7, 8"},
@@ -129,11 +129,10 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
 }
 
-// The injections take turns in the numbers of the tracks.
-TEST_F(Tracks, OfAllInjectionsAreAmongTheFewThatAreShown) {
+TEST_F(Tracks, ThatAreLeftOutAreMissingInNumbers) {
     loadSwirl();
     useDrelinFile();
-    expectDisplayed({{"Maximum Number of Tracks = 1", "8"}, {"Maximum Number of Tracks = 2", "7, 8"}});
+    set("Maximum Number of Tracks = 2");
     warnings.clear();
     EXPECT_GT(evaluate("length()@DRELIN PT for Water Liquid"), 0);
     ASSERT_EQ(warnings.size(), 1u);
