@@ -1,7 +1,11 @@
 #include "yol/DataInterfaceCGNS/CgnsFlows.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/CgnsPatches.h"
+#include "yol/DataInterfaceCGNS/isOfFluid.h"
 #include "yol/DataInterfaceCGNS/RestingZones.h"
+#include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/task_arena.h>
@@ -27,6 +31,66 @@ CgnsFlows::Flow CgnsFlows::in(const CgnsZone& zone) const {
 
 bool CgnsFlows::isSolid(const CgnsZone& zone) const {
     return in(zone) == Flow::None || in(zone) == Flow::Turns;
+}
+
+// Where a solid meets a fluid, both sides may have the fluid's values at their vertices.
+bool CgnsFlows::isLeftOver(const std::vector<std::string>& fields, const FieldValues& values, bool atCells,
+                           const CgnsZone& zone) const {
+    const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    const bool isOfFlow = variables_.tellsFlow(first);
+    if (!isOfFlow && !std::ranges::any_of(fields, isOfFluid))
+        return false;
+    bool isNothing = variables_.tellsNothing(first, values);
+    if (!isNothing && !atCells && std::ranges::find(values, 0.f) != values.end() && isSolid(zone))
+        isNothing = variables_.tellsNothing(fields, values, findJointVertices(zone));
+    return isNothing && (isOfFlow || areInFluidsAlone(fields)) && isSolid(zone);
+}
+
+static bool hasValuesAtVertices(const CgnsZone& zone) {
+    return !std::ranges::all_of(zone.solutions, &CgnsZone::Solution::isAtCells);
+}
+
+// From 0. None where these are all that the zone has.
+std::vector<int> CgnsFlows::findJointVertices(const CgnsZone& zone) const {
+    CgnsZone joints = zone;
+    std::erase_if(joints.patches, [](const CgnsZone::Patch& patch) { return patch.donorZone.empty(); });
+    if (joints.patches.empty() || !hasValuesAtVertices(zone))
+        return {};
+    const std::vector<trovdi::DIElementSet> elements = readCgnsElements(file_, zone);
+    std::set<int> vertices;
+    for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, joints, contents_.zones, elements))
+        for (const std::vector<int>& corners : listVertices(elements, faces))
+            for (const int corner : corners)
+                if (corner <= zone.vertices()) // a layer has more of them behind
+                    vertices.insert(corner - 1);
+    return vertices.size() < size_t(zone.vertices()) ? std::vector<int>(vertices.begin(), vertices.end())
+                                                     : std::vector<int>();
+}
+
+bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
+    const std::lock_guard guard(mutex_);
+    const auto [known, isNew] = areInFluidsAlone_.emplace(fields, false);
+    if (isNew) // apart from other work, as above
+        tbb::this_task_arena::isolate([&] { known->second = findWhetherInFluidsAlone(fields); });
+    return known->second;
+}
+
+// In the end: a wall may take up moisture by and by, and a tracer isn't anywhere before it flows in.
+bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    bool areInFluid = false;
+    for (const CgnsZone& zone : contents_.zones)
+        try {
+            if (variables_.areZeros(fields, file_, zone, lastStep, {}))
+                continue;
+            if (!isSolid(zone))
+                areInFluid = true;
+            else if (!variables_.areZeros(fields, file_, zone, lastStep, findJointVertices(zone)))
+                return false;
+        } catch (const trovdi::DIFailure&) {
+            // Who asks for these values is told.
+        }
+    return areInFluid;
 }
 
 template <class Look>
@@ -56,20 +120,30 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findByFields(size_t step) const {
     return flows;
 }
 
+// But for the pressure that a solid has in common with the flow, at the vertices of their joint.
+bool CgnsFlows::isStillInside(const CgnsZone& zone, size_t step) const {
+    if (!hasValuesAtVertices(zone) || variables_.has(CgnsVariables::Sign::velocity, file_, zone, step))
+        return false;
+    const std::vector<int> vertices = findJointVertices(zone);
+    return !vertices.empty() && !isSome(variables_.findFlow(file_, zone, step, vertices));
+}
+
 std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Flow>& byFields,
                                                RestingZones& resting) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<Flow> flows = byFields;
-    std::vector<char> areDisplaced(zones.size());
+    std::vector<char> areDisplaced(zones.size()), areStillInside(zones.size());
     forReadable(zones, [&](size_t z) { // what lies alone may still be a solid that conducts heat
         if (isSome(flows[z]) && (zones.size() > 1 || variables_.hasTemperature(zones[z]))) {
             flows[z] = variables_.findFlow(file_, zones[z], step);
             areDisplaced[z] = variables_.isDisplaced(file_, zones[z], step);
+            areStillInside[z] = isSome(flows[z]) && isStillInside(zones[z], step);
         }
     });
     std::vector<size_t> moving;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || (isSome(flows[z]) && areDisplaced[z]))
+        if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || areStillInside[z] ||
+            (isSome(flows[z]) && areDisplaced[z]))
             moving.push_back(z);
     for (const size_t metal : resting.findMetal(moving, step, std::ranges::any_of(flows, isSome)))
         flows[metal] = Flow::Turns;
@@ -129,7 +203,8 @@ void CgnsFlows::lookEarlier(size_t step, const std::vector<Flow>& byFields, Rest
             const Flow then = variables_.findFlow(file_, zones[z], earlier);
             if (flows[z] == Flow::Rest && then == Flow::Turns)
                 flows[z] = Flow::Turns;
-            else if (!isGuess && (isSome(then) || then == Flow::Moves) && variables_.streams(file_, zones[z], earlier))
+            else if (!isGuess && (isSome(then) || then == Flow::Moves) &&
+                     variables_.streams(file_, zones[z], earlier, findJointVertices(zones[z])))
                 flows[z] = Flow::Some;
         });
         std::vector<char> areInDoubt;

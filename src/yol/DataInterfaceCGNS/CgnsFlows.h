@@ -22,6 +22,9 @@ class CgnsFlows {
     Flow in(const CgnsZone&) const;
     bool isSolid(const CgnsZone&) const;
     bool mayBeSolid(const CgnsZone& zone) const { return in(zone) != Flow::Some; }
+    // Whether the values of a field, or of the components of a vector, are what solvers write into a solid for what
+    // only fluids have.
+    bool isLeftOver(const std::vector<std::string>& fields, const FieldValues&, bool atCells, const CgnsZone&) const;
     // Whether each zone may be another material: nothing flows in the whole file, or this one is no fluid.
     bool mayBeOtherMaterial(const CgnsZone& zone) const { return mayBeSolid(zone) || nothingFlows_; }
 
@@ -30,6 +33,10 @@ class CgnsFlows {
     std::vector<Flow> findByFields(size_t step) const;
     std::vector<Flow> findAt(size_t step, const std::vector<Flow>& byFields, RestingZones&) const;
     void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
+    bool areInFluidsAlone(const std::vector<std::string>& fields) const;
+    bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
+    std::vector<int> findJointVertices(const CgnsZone&) const;
+    bool isStillInside(const CgnsZone&, size_t step) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
     void judge(const std::vector<size_t>& still, size_t step, RestingZones&, std::vector<Flow>& flows) const;
 
@@ -39,6 +46,8 @@ class CgnsFlows {
     mutable std::once_flag areKnown_;
     mutable std::vector<Flow> flows_;
     mutable bool nothingFlows_ = false;
+    mutable std::mutex mutex_;
+    mutable std::map<std::vector<std::string>, bool> areInFluidsAlone_; // those that somebody has asked for
 };
 
 } // namespace yol

@@ -486,13 +486,26 @@ bool hasAny(const std::set<std::string>& fields, const CgnsZone& zone) {
     return std::ranges::any_of(fields, [&](const std::string& field) { return zone.hasField(field); });
 }
 
-// Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells.
+// They become no numbers.
+FieldValues leaveOut(const std::vector<int>& vertices, FieldValues values, size_t components = 1) {
+    for (const int vertex : vertices)
+        for (size_t i = size_t(vertex) * components; i < std::min(size_t(vertex + 1) * components, values.size()); ++i)
+            values[i] = std::numeric_limits<float>::quiet_NaN();
+    return values;
+}
+
+// Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells. Some
+// vertices may not count.
 template <class Test>
-bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test) {
+bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test,
+         const std::vector<int>& except = {}) {
     return std::ranges::all_of(fields, [&](const std::string& field) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
-            return !solution || test(field, zone.readField(file, *solution, *solution->field(field)));
+            if (!solution)
+                return true;
+            FieldValues values = zone.readField(file, *solution, *solution->field(field));
+            return test(field, atCells ? std::move(values) : leaveOut(except, std::move(values)));
         });
     });
 }
@@ -560,7 +573,8 @@ bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_
            (!hasAny(velocities_, zone) || streams(file, zone, step));
 }
 
-CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step,
+                                            const std::vector<int>& except) const {
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
         return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
@@ -580,7 +594,8 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     const bool hasTemperature = std::ranges::any_of(temperatures_, isTold),
                tellsPressure = std::ranges::any_of(pressures_, isTold),
                lacksPressure = !pressures_.empty() && !hasAny(pressures_, zone); // which others have
-    if (!(hasTemperature || tellsPressure || lacksPressure) || !fit(pressures_, file, zone, step, isOnePressure))
+    if (!(hasTemperature || tellsPressure || lacksPressure) ||
+        !fit(pressures_, file, zone, step, isOnePressure, except))
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
     if (velocities.empty()) { // which others have, or a pressure
@@ -626,16 +641,29 @@ bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, s
     });
 }
 
-bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return !fit(velocities_, file, zone, step, isConstant) ||
-           !fit(pressures_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
-               return PressureKind(values, least_.at(field)).isEven;
-           });
+bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
+                             size_t step, const std::vector<int>& except) const {
+    return fit(
+        {fields.begin(), fields.end()}, file, zone, step,
+        [](const std::string&, const FieldValues& values) { return isNothing(values); }, except);
+}
+
+bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step,
+                            const std::vector<int>& except) const {
+    const auto isEven = [&](const std::string& field, const FieldValues& values) {
+        return PressureKind(values, least_.at(field)).isEven;
+    };
+    return !fit(velocities_, file, zone, step, isConstant) || !fit(pressures_, file, zone, step, isEven, except);
 }
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
     return pressures_.contains(field) ? PressureKind(values, least_.at(field)).isEven
                                       : isNothing(values, least_.at(field));
+}
+
+bool CgnsVariables::tellsNothing(const std::vector<std::string>& fields, const FieldValues& values,
+                                 const std::vector<int>& except) const {
+    return tellsNothing(Entry::firstOf(fields), leaveOut(except, values, fields.size()));
 }
 
 void CgnsVariables::updateUnits() {

@@ -52,13 +52,17 @@ class CgnsVariables {
     // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence. Moves: with
     // one pressure all over, as metal, but as a fluid may, too.
     enum class Flow : char { None, Rest, Turns, Glides, Moves, Some };
-    Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
+    // `except`: vertices whose pressure doesn't count.
+    Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
     enum class Sign { velocity, turbulence, share }; // the last of a mixture
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
+    // `except`: vertices that don't count.
+    bool areZeros(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
+                  const std::vector<int>& except) const;
     bool isDisplaced(const CgnsFile&, const CgnsZone&, size_t step) const; // as a solid that gives way, or a mesh
     // Whether a zone moves as no body does, or has differences of pressure.
-    bool streams(const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool streams(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
     // Fields, by their names in the file.
     const std::set<std::string>& pressures() const { return pressures_; }
     const std::set<std::string>& velocities() const { return velocities_; }
@@ -66,6 +70,8 @@ class CgnsVariables {
     const std::map<std::string, std::optional<double>>& densities() const { return densities_; }
     float leastOf(const std::string& field) const { return least_.at(field); }
     bool tellsNothing(const std::string& field, const FieldValues&) const; // of metal
+    // The same of a vector's components, too, but for some vertices.
+    bool tellsNothing(const std::vector<std::string>& fields, const FieldValues&, const std::vector<int>& except) const;
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     void updateUnits();

@@ -976,8 +976,7 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
                (flows_.in(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
     };
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
-    if (variables_.tellsFlow(first) && ((variables_.tellsNothing(first, values) && flows_.isSolid(zone)) ||
-                                        (variables_.tellsVelocity(first) && movesAsBody())))
+    if (flows_.isLeftOver(fields, values, atCells, zone) || (variables_.tellsVelocity(first) && movesAsBody()))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     entry.convertBy(units_.toBase(entry.dimensions)).apply(values);
     if (zone.isLayer() && !atCells) {

@@ -45,8 +45,8 @@ class ExpressionVariablesInterface {
     virtual bool getVariable(const std::string& name, VariableDescription& description) = 0;
     // Brings a pending variable object up to date before its values are read.
     virtual void updateVariable(const std::string& name) = 0;
-    // Names of variables and expressions that contain operator characters ("Stress on inlet-1"). Only these are
-    // recognised across an operator.
+    // Names of variables, expressions and coordinate frames that contain operator characters ("Stress on inlet-1").
+    // Only these, and what begins with them and a point, are recognised across an operator.
     virtual std::set<std::string> getNamesWithOperators() { return {}; }
     virtual std::vector<std::string> listVariables() { return {}; }
 };

@@ -34,6 +34,10 @@ class Scanner {
     explicit Scanner(std::string_view text) : text_(text) {
         if (environment().variables)
             namesWithOperators_ = environment().variables->getNamesWithOperators();
+        for (const std::string& name : namesWithOperators_)
+            for (size_t point = name.find('.', name.find_first_of(operatorCharacters)); point != name.npos;
+                 point = name.find('.', point + 1))
+                startsWithOperators_.insert(name.substr(0, point + 1));
     }
 
     std::vector<Token> run() {
@@ -49,15 +53,15 @@ class Scanner {
         position_ = skipBlanks(position_);
         if (position_ == text_.size())
             return finish(Token::end, position_);
-        if (const size_t length = knownNameLength())
-            return finishName(Token::name, position_ + length);
+        if (const size_t end = findKnownEnd(position_); end > position_)
+            return finishName(Token::name, end);
         if (const Token number = readNumber(); number.kind != Token::end)
             return number;
         if (text_[position_] == '@')
             return readLocator();
         if (operatorCharacters.find(text_[position_]) != std::string_view::npos)
             return readSymbol();
-        return finishName(Token::name, findEnd(position_));
+        return finishName(Token::name, findNameEnd(position_));
     }
 
     size_t skipBlanks(size_t from) const { return std::min(text_.find_first_not_of(whitespace, from), text_.size()); }
@@ -87,12 +91,28 @@ class Scanner {
         return token;
     }
 
-    size_t knownNameLength() const {
-        size_t longest = 0;
+    // Where the longest name ends that is known, or belongs to one, as "phase-1.massFlow" to "phase-1.Density" does.
+    // `from`, if there is none.
+    size_t findKnownEnd(size_t from) const {
+        size_t known = from, start = from;
         for (const std::string& name : namesWithOperators_)
-            if (name.size() > longest && text_.substr(position_).starts_with(name) && endsWord(position_ + name.size()))
-                longest = name.size();
-        return longest;
+            if (text_.substr(from).starts_with(name) && endsWord(from + name.size()))
+                known = std::max(known, from + name.size());
+        for (const std::string& name : startsWithOperators_)
+            if (const size_t end = from + name.size(); text_.substr(from).starts_with(name) && end < text_.size() &&
+                                                       !std::isdigit(static_cast<unsigned char>(text_[end])))
+                start = std::max(start, end);
+        return start > from ? std::max(known, findNameEnd(start)) : known;
+    }
+
+    // A function's name may end in that of a coordinate frame: "force_x_Frame-1".
+    size_t findNameEnd(size_t from) const {
+        const size_t end = findEnd(from);
+        for (const std::string_view axis : {"_x_", "_y_", "_z_"})
+            if (const size_t at = text_.substr(from, end - from).find(axis); at != std::string_view::npos)
+                if (const size_t frame = from + at + axis.size(), known = findKnownEnd(frame); known > frame)
+                    return known;
+        return end;
     }
 
     // A number stands alone or before its units; "3D Thing" is a name.
@@ -174,6 +194,7 @@ class Scanner {
 
     std::string_view text_;
     std::set<std::string> namesWithOperators_;
+    std::set<std::string> startsWithOperators_; // of those: "phase-1."
     size_t position_ = 0;
 };
 

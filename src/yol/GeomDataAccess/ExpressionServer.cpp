@@ -113,6 +113,8 @@ std::set<std::string> ExpressionServer::getNamesWithOperators() {
     };
     for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         add(variable->getName());
+    for (const ZAQObject* frame : ZAQCoreAPI::instance()->getObjectsByType("COORDINATE FRAME"))
+        add(frame->getName());
     if (const ZAQObject* library = ExpressionsZAQObject::find())
         library->visitParameters([&](const ParameterFacets& facets, const std::string&) { add(facets.name); });
     return names;

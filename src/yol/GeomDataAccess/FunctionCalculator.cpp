@@ -16,6 +16,7 @@
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/ThinnedOut.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -197,9 +198,14 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && taken.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
-    for (const GeometricZAQObject* place : findObjects(call))
+    for (const GeometricZAQObject* place : findObjects(call)) {
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
+        if (const auto* thinned = dynamic_cast<const ThinnedOut*>(place))
+            if (const std::optional<UserMsg> leftOut = thinned->describeLeftOut();
+                leftOut && WarningsOnce::isNew("what is left out of " + place->getPath()))
+                warn(*leftOut);
+    }
     return evaluateOn(geometries, inCase, taken, geometries.empty() && isKnownToBeEmpty(call));
 }
 

@@ -376,11 +376,13 @@ void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
                    .arg(turning),
                errorType::warning);
     if (const std::string thickness = results.getSetting("Layer Thickness"); !thickness.empty())
-        report(UserMsg("'%1' is two-dimensional. It is shown as a sheet with a thickness of %2, and areas, flows and "
-                       "forces are those of that width.")
-                   .arg(plan_.fileName)
-                   .arg(thickness),
-               errorType::warning);
+        report(
+            UserMsg("'%1' is two-dimensional. It is shown as a sheet with a thickness of %2, and areas, flows and "
+                    "forces are those of that width. In an axially symmetric flow, means count the axis as much as the "
+                    "rim unless you weigh them, as in 'massFlowInt(Temperature * Y)@Outlet / massFlowInt(Y)@Outlet'.")
+                .arg(plan_.fileName)
+                .arg(thickness),
+            errorType::warning);
     if (const std::string renamed = results.getSetting("Renamed Variables"); !renamed.empty())
         report(UserMsg("Variables of '%1' that are named like the program's own are called otherwise here:%2")
                    .arg(plan_.fileName)

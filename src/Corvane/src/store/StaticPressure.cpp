@@ -5,6 +5,8 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/LinearFit.h"
 #include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -158,8 +160,22 @@ const Variable* findInFile(const std::string& name, const std::string& domain, c
     return results.getVariableInfoMap().contains(name) ? findInElements(name, domain, isVector) : nullptr;
 }
 
-const Variable* findDensity(const std::string& domain, const TROVDIImp& results) {
-    return findInFile("Density", domain, results);
+// Of all that flows, also where the file tells it of each phase alone. The mesh keeps that as long as it has the same
+// pressure.
+const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) {
+    const std::string name = "Density", domain = pressure.getDomain();
+    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* const file = OpenCases::getDI(domain, "");
+    if (!mesh || !file || results.getVariableInfoMap().contains(name))
+        return findInFile(name, domain, results);
+    struct OfPhases : LastUsed<uint64_t, std::unique_ptr<Variable>> {};
+    const auto readMean = [&] {
+        std::unique_ptr<Variable> mean = readMeanOfPhases(name, *mesh, *file);
+        if (mean)
+            mean->setDomain(domain);
+        return mean;
+    };
+    return mesh->getKept<OfPhases>().get(pressure.getRevision(), readMean).get();
 }
 
 // Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest.
@@ -172,7 +188,7 @@ bool isGravity(const TripletD& slope) {
 Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
     const std::string& domain = pressure.getDomain();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
-    const Variable* density = mesh ? findDensity(domain, results) : nullptr;
+    const Variable* density = mesh ? findDensity(pressure, results) : nullptr;
     if (!density)
         return {};
     const Variable* velocity = findInFile("Velocity", domain, results, true);
@@ -257,7 +273,7 @@ std::optional<StaticPressure> StaticPressure::find(const Variable& variable, con
     const std::optional<TripletD> slope = findSlope(pressures, results);
     if (!slope || !findDeviations(variable, results).follow(*slope))
         return std::nullopt;
-    return StaticPressure(*findDensity(variable.getDomain(), results), *slope);
+    return StaticPressure(*findDensity(variable, results), *slope);
 }
 
 std::map<std::string, StaticPressure> StaticPressure::findInAll(std::vector<const Variable*> pressures,
@@ -269,8 +285,7 @@ std::map<std::string, StaticPressure> StaticPressure::findInAll(std::vector<cons
     if (const std::optional<TripletD> slope = findSlope(pressures, results))
         for (const Variable* pressure : pressures)
             if (findDeviations(*pressure, results).follow(*slope))
-                found.emplace(pressure->getDomain(),
-                              StaticPressure(*findDensity(pressure->getDomain(), results), *slope));
+                found.emplace(pressure->getDomain(), StaticPressure(*findDensity(*pressure, results), *slope));
     return found;
 }
 

@@ -41,7 +41,7 @@ class Field {
         variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
                                    name == velocity ? &atVertices_ : nullptr);
         if (!variable_ && name == velocity && phase.empty())
-            variable_ = readVelocityOfPhases(mesh, results, timestep);
+            variable_ = readMeanOfPhases(velocity, mesh, results, timestep);
         if (variable_)
             values_.emplace(*variable_, mesh);
     }

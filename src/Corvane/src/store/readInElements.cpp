@@ -28,6 +28,31 @@ static trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, cons
     return means;
 }
 
+// Null where a set of elements lacks values.
+static std::unique_ptr<Variable> makeVariable(trovdi::DISetValues read, const DomainGeometry& mesh) {
+    std::unique_ptr<Variable> variable;
+    if (read.components == 3)
+        variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
+    else
+        variable = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::Element);
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        const std::string name = Geometry::getElementSetName(set->getSetNumber());
+        const auto values = read.sets.find(name);
+        if (values == read.sets.end() || values->second.size() != set->size() * size_t(read.components))
+            return nullptr;
+        const Variable::Description where{VarType::Conservative, VarLocation::Element, name};
+        if (auto* vector = dynamic_cast<VectorVariable*>(variable.get())) {
+            TripletYOLVector vectors;
+            vectors.redefine(std::move(values->second));
+            vector->setTripletValues(std::move(vectors), where);
+        } else {
+            static_cast<ScalarVariable&>(*variable).setFloatValues(FloatYOLVectorConcrete(std::move(values->second)),
+                                                                   where);
+        }
+    }
+    return variable;
+}
+
 std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results,
                                          int timestep, trovdi::DIFieldData* atVertices) {
     if (!results.hasVariable(name, mesh.getName()))
@@ -43,84 +68,69 @@ std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGe
             if (atVertices)
                 *atVertices = std::move(vertices);
         }
-        std::unique_ptr<Variable> variable;
-        if (read.components == 3)
-            variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
-        else
-            variable = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::Element);
-        for (const ShapeSet* set : mesh.getElementSets()) {
-            const std::string name = Geometry::getElementSetName(set->getSetNumber());
-            const auto values = read.sets.find(name);
-            if (values == read.sets.end() || values->second.size() != set->size() * size_t(read.components))
-                return nullptr;
-            const Variable::Description where{VarType::Conservative, VarLocation::Element, name};
-            if (auto* vector = dynamic_cast<VectorVariable*>(variable.get())) {
-                TripletYOLVector vectors;
-                vectors.redefine(std::move(values->second));
-                vector->setTripletValues(std::move(vectors), where);
-            } else {
-                static_cast<ScalarVariable&>(*variable).setFloatValues(
-                    FloatYOLVectorConcrete(std::move(values->second)), where);
-            }
-        }
-        return variable;
+        return makeVariable(std::move(read), mesh);
     } catch (const trovdi::DIFailure&) { // who asks for these values themselves is told
         return nullptr;
     }
 }
 
-std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results) {
-    const std::string ending = ".Velocity";
+// Those that have a quantity of their own, where all that flows has none in common.
+static std::vector<std::string> listPhasesWith(const std::string& quantity, const TROVDIImp& results) {
+    const std::string ending = "." + quantity;
     const auto& variables = results.getVariableInfoMap();
     std::vector<std::string> phases;
-    if (!variables.contains("Velocity") && !variables.contains("Velocity in Stn Frame"))
+    if (!variables.contains(quantity) && !variables.contains(quantity + " in Stn Frame"))
         for (const auto& [name, info] : variables)
             if (name.ends_with(ending))
                 phases.push_back(name.substr(0, name.size() - ending.size()));
     return phases;
 }
 
-std::unique_ptr<Variable> readVelocityOfPhases(const DomainGeometry& mesh, TROVDIImp& results, int timestep) {
+std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results) {
+    return listPhasesWith("Velocity", results);
+}
+
+std::unique_ptr<Variable> readMeanOfPhases(const std::string& quantity, const DomainGeometry& mesh, TROVDIImp& results,
+                                           int timestep) {
+    const int components = quantity == "Velocity" ? 3 : 1;
     struct Phase {
-        std::unique_ptr<Variable> velocity, share; // the share may be missing
+        std::unique_ptr<Variable> value, share; // the share may be missing
     };
     std::vector<Phase> phases;
-    for (const std::string& phase : listPhasesWithVelocity(results))
-        if (auto velocity = readInElements(phase + ".Velocity", mesh, results, timestep);
-            velocity && velocity->isVector()) {
+    for (const std::string& phase : listPhasesWith(quantity, results))
+        if (auto value = readInElements(phase + "." + quantity, mesh, results, timestep);
+            value && value->isVector() == (components == 3)) {
             auto share = readInElements(phase + ".VolumeFraction", mesh, results, timestep);
             if (!share)
                 share = readInElements(phase + ".Volume Fraction", mesh, results, timestep);
-            phases.push_back({std::move(velocity), std::move(share)});
+            phases.push_back({std::move(value), std::move(share)});
         }
     if (phases.empty())
         return nullptr;
     const auto withoutShare = std::ranges::count_if(phases, [](const Phase& phase) { return !phase.share; });
-    auto mean = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
+    trovdi::DISetValues means{{}, components};
     for (const ShapeSet* set : mesh.getElementSets()) {
         const std::string name = Geometry::getElementSetName(set->getSetNumber());
         std::vector<std::pair<SetValues, SetValues>> values;
-        for (const auto& [velocity, share] : phases)
-            values.emplace_back(SetValues(*velocity, VarLocation::Element, name),
+        for (const auto& [value, share] : phases)
+            values.emplace_back(SetValues(*value, VarLocation::Element, name),
                                 share ? SetValues(*share, VarLocation::Element, name) : SetValues());
-        FieldValues sums(set->size() * 3, 0.f);
+        FieldValues sums(set->size() * size_t(components), 0.f);
         parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 float rest = 1; // for those whose share isn't told
-                for (const auto& [velocity, share] : values)
+                for (const auto& [value, share] : values)
                     rest -= share.has(i) ? share[i].x() : 0;
-                for (const auto& [velocity, share] : values) {
+                for (const auto& [value, share] : values) {
                     const float part = share.has(i) ? share[i].x() : std::max(rest, 0.f) / float(withoutShare);
-                    for (size_t c = 0; c < 3 && velocity.has(i) && part > 0; ++c)
-                        sums[3 * i + c] += part * velocity[i][c];
+                    for (size_t c = 0; c < size_t(components) && value.has(i) && part > 0; ++c)
+                        sums[size_t(components) * i + c] += part * value[i][c];
                 }
             }
         });
-        TripletYOLVector vectors;
-        vectors.redefine(std::move(sums));
-        mean->setTripletValues(std::move(vectors), {VarType::Conservative, VarLocation::Element, name});
+        means.sets[name] = std::move(sums);
     }
-    return mean;
+    return makeVariable(std::move(means), mesh);
 }
 
 } // namespace yol

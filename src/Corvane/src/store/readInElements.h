@@ -22,8 +22,9 @@ std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGe
 // Those with a velocity of their own, where all that flows has none in common.
 std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results);
 
-// The same of results in which each phase has its own velocity, and all that flows has none: the mean by the space that
-// the phases take. As much of it flows into a cell as out of it.
-std::unique_ptr<Variable> readVelocityOfPhases(const DomainGeometry& mesh, TROVDIImp& results, int timestep = -1);
+// The "Velocity" or "Density" of results in which each phase has its own, and all that flows has none: the mean by the
+// space that the phases take. As much of that velocity flows into a cell as out of it.
+std::unique_ptr<Variable> readMeanOfPhases(const std::string& quantity, const DomainGeometry& mesh, TROVDIImp& results,
+                                           int timestep = -1);
 
 } // namespace yol

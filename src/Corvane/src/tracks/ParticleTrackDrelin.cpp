@@ -219,7 +219,9 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
     ParticleTrackSegmentEvaluator evaluator(makeWindow(object, quantities, domains.front()));
     const TrackKnowledge knowledge{
         .hasDiameters = true, .hasInjections = true, .identifierBits = DrelinTrackFile::getIdentifierBits()};
-    for (const size_t track : selectTracks(object, tracks.all, knowledge)) {
+    const TrackChoice choice = selectTracks(object, tracks.all, knowledge);
+    tracks.leftOut = choice.leftOut;
+    for (const size_t track : choice.shown) {
         const uint64_t number = tracks.all[track].number;
         tracks.displayed.push_back(number);
         evaluator.addTrack(number, nodes.at(number), isJump);

@@ -122,8 +122,21 @@ ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
         setRelatedVariables(*this, {});
 }
 
+std::optional<UserMsg> ParticleTrackGeometricZAQObject::describeLeftOut() const {
+    if (leftOutCount_ == 0)
+        return {};
+    const bool isMost = getValue("Reduction or Max Tracks") == "Max Tracks";
+    return UserMsg(
+               "'%1' shows %2 of %3 tracks, and its numbers are those of these alone. Change its '%4' to count all.")
+        .arg(getName())
+        .arg(shownCount_)
+        .arg(shownCount_ + leftOutCount_)
+        .arg(isMost ? "Maximum Number of Tracks" : "Reduction Factor");
+}
+
 void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     deleteAllGeometry();
+    shownCount_ = leftOutCount_ = 0;
     std::map<std::string, Names> domainsOfCases;
     for (const std::string& domain : getAvailableDomainNameList())
         domainsOfCases[StringUtilities::splitPathName(domain).first].push_back(domain);
@@ -150,6 +163,8 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
                     setGeometry(domain, std::move(geometry));
             }
             summary.add(tracks);
+            shownCount_ += tracks.displayed.size();
+            leftOutCount_ += tracks.leftOut;
             makeInjectionRegions(casePath, tracks.all);
             variables.insert(variables.end(), tracks.variables.begin(), tracks.variables.end());
             progress.increment();

@@ -172,7 +172,9 @@ CaseTracks readTROV4Tracks(const ZAQObject& object, const std::string& file, con
 
     ParticleTrackSegmentEvaluator evaluator;
     std::vector<int> nodes;
-    for (const size_t track : selectTracks(object, tracks.all, {})) {
+    const TrackChoice choice = selectTracks(object, tracks.all, {});
+    tracks.leftOut = choice.leftOut;
+    for (const size_t track : choice.shown) {
         nodes.resize(static_cast<size_t>(text.firstNodes[track + 1] - text.firstNodes[track]));
         std::iota(nodes.begin(), nodes.end(), text.firstNodes[track]);
         tracks.displayed.push_back(tracks.all[track].number);

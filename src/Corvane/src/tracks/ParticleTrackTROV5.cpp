@@ -176,8 +176,10 @@ CaseTracks readResultsTracks(const ZAQObject& object, const std::vector<std::str
     if (!record)
         return tracks;
     tracks.all = listTracks(*record);
+    const TrackChoice choice = selectTracks(object, tracks.all, {.hasDiameters = true, .hasBoundaries = true});
+    tracks.leftOut = choice.leftOut;
     std::vector<uint64_t> selected;
-    for (const size_t track : selectTracks(object, tracks.all, {.hasDiameters = true, .hasBoundaries = true}))
+    for (const size_t track : choice.shown)
         selected.push_back(tracks.all[track].number);
 
     const std::optional<TrackLimits> limits = findTrackLimits(object, *results);

@@ -111,8 +111,8 @@ float getTime(const TROVDIImp& results, const trovdi::DITransientInfo& step) {
 
 } // namespace
 
-std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
-                                 const TrackKnowledge& knowledge) {
+TrackChoice selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
+                         const TrackKnowledge& knowledge) {
     const std::vector<Filter> filters = makeFilters(object, tracks, knowledge);
     const bool isOneEnough = !filters.empty() && object.getValue("Any All Condition") == "Match ANY";
     std::vector<size_t> passed;
@@ -125,11 +125,10 @@ std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<Trac
                                object.getFloatValue("Reduction Factor"),
                                object.getIntValue("Maximum Number of Tracks"));
     reduction.initialize(static_cast<int>(passed.size()));
-    std::vector<size_t> kept;
-    for (const size_t track : passed)
-        if (reduction.useThisItem())
-            kept.push_back(track);
-    return kept;
+    std::vector<size_t> shown;
+    std::ranges::copy_if(passed, std::back_inserter(shown), [&](size_t) { return reduction.useThisItem(); });
+    const size_t leftOut = passed.size() - shown.size();
+    return {std::move(shown), leftOut};
 }
 
 void warnOfMissingData(const ZAQObject& object, const std::string& parameter) {

@@ -30,10 +30,13 @@ struct TrackKnowledge {
     uint64_t identifierBits = UINT64_MAX; // those that tell its tracks apart
 };
 
-// The positions in `tracks`, whose numbers ascend, of those that pass the filters and the reduction. Throws
-// data::invalid when "Track Selection" cannot be read.
-std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
-                                 const TrackKnowledge& knowledge);
+struct TrackChoice {
+    std::vector<size_t> shown; // ascending positions
+    size_t leftOut = 0;        // those that pass the filters, but are too many
+};
+// Of `tracks`, whose numbers ascend. Throws data::invalid when "Track Selection" cannot be read.
+TrackChoice selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
+                         const TrackKnowledge& knowledge);
 
 struct TrackLimits {
     std::string type; // "Time", "Distance" or "Diameter"

@@ -10,6 +10,7 @@ namespace yol {
 struct CaseTracks {
     std::vector<TrackFacts> all;
     std::vector<uint64_t> displayed;
+    size_t leftOut = 0; // those that pass the filters, but are too many
     std::map<std::string, std::unique_ptr<ParticleGeometry>> geometries; // by domain
     std::vector<trovdi::DIVariableInfo> variables;
 };

@@ -220,12 +220,20 @@ void ComputedVariables::createMassFlows() const {
         createDerived(info);
         followSources(info.name);
     }
-    // Some files name their phases in those of their variables alone.
-    for (const auto& [name, variable] : results_.getVariableInfoMap()) {
+    // Some files name their phases in those of their variables alone. Without velocities of their own, all flow alike.
+    const auto& variables = results_.getVariableInfoMap();
+    const auto isVector = [&](const std::string& name) {
+        const auto found = variables.find(name);
+        return found != variables.end() && found->second.type == 3;
+    };
+    const bool flowAlike = isVector("Velocity") && std::ranges::none_of(variables, [](const auto& variable) {
+                               return variable.first.ends_with(".Velocity");
+                           });
+    for (const auto& [name, variable] : variables) {
         const std::string phase = name.substr(0, name.rfind('.'));
-        if (name == phase + ".Velocity" && variable.type == 3 && std::ranges::count(phases, phase) == 0 &&
-            (hasVariables(phase, {"Density", "Volume Fraction"}) ||
-             hasVariables(phase, {"Density", "VolumeFraction"}))) {
+        if (name == phase + ".Density" && (flowAlike || isVector(phase + ".Velocity")) &&
+            std::ranges::count(phases, phase) == 0 &&
+            (hasVariables(phase, {"Volume Fraction"}) || hasVariables(phase, {"VolumeFraction"}))) {
             info.name = phase + "." + nameOf(massFlow);
             createFlow(info);
         }

@@ -161,6 +161,14 @@ TEST(Expression, FunctionsOnLocations) {
     EXPECT_EQ(valueOf("Water.torque_x_Coord 1()@CASE:C1.wall"), "7 [N m]");
     EXPECT_EQ(engine.lastCall, (LocatorCall{"torque", "", "CASE:C1.wall", "Coord 1_X", "Water"}));
 
+    // Names may hold operators, which else stay what they are.
+    EXPECT_EQ(valueOf("2 * phase-1.force_x_Frame-1()@inlet / Water.force_y_Frame-1()@inlet"), "2");
+    EXPECT_EQ(engine.lastCall, (LocatorCall{"force", "", "inlet", "Frame-1_Y", "Water"}));
+    engine.expressions = {{"phase", "3"}, {"a", "2"}};
+    EXPECT_EQ(valueOf("phase-1.5"), "1.5");
+    EXPECT_EQ(valueOf("phase-1"), "2");
+    EXPECT_EQ(valueOf("phase-a"), "1");
+
     // Those of a torque tell it from an energy, which has the same dimensions.
     engine.expressions["Rated"] = "12 [N m]";
     for (const auto& [text, value] : std::map<std::string, std::string>{

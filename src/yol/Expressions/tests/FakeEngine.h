@@ -68,7 +68,9 @@ class FakeEngine : public yol::ExpressionStoreInterface,
         return true;
     }
     void updateVariable(const std::string&) override {}
-    std::set<std::string> getNamesWithOperators() override { return {"Stress on inlet-1"}; }
+    std::set<std::string> getNamesWithOperators() override {
+        return {"Stress on inlet-1", "phase-1.Density", "Frame-1"};
+    }
     bool getCoordinateVariable(const std::string& name, std::string& variable) override {
         variable = name == "x" ? "X" : "Theta";
         return name == "x" || name == "theta";
@@ -77,7 +79,7 @@ class FakeEngine : public yol::ExpressionStoreInterface,
         return std::find(locators.begin(), locators.end(), text) != locators.end();
     }
     std::vector<std::string> fixDependantLocators(const std::vector<std::string>& texts) override { return texts; }
-    bool isFluid(const std::string& name) override { return name == "Water"; }
+    bool isFluid(const std::string& name) override { return name == "Water" || name == "phase-1"; }
     yol::Quantity evaluate(const yol::LocatorCall& call) override {
         lastCall = call;
         return callResult;

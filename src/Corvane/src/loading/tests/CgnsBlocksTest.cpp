@@ -610,12 +610,15 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
         bool isOfPhase;
         std::string fluid = "";
         std::array<double, 2> density = {1.2, 1.2};
+        std::string moving = fluid; // what the velocity belongs to
     };
     const std::array<double, 2> share = {0.5, 1}, none = {0, 0};
-    for (const auto& [name, others, isOfPhase, fluid, density] :
+    for (const auto& [name, others, isOfPhase, fluid, density, moving] :
          {Way{"grains with a velocity", {{"VelocityCoarse", none}, {"VolumeFractionCoarse", {0.5, 0}}}, true},
           {"grains with a density", {{"Coarse_Velocity_", none}, {"Coarse_Density", {2500, 2500}}}, true},
           {"each with a name", {{"Grains.Velocity", none}}, true, "Air."},
+          {"names with hyphens", {{"phase-2.Velocity", none}}, true, "phase-1."},
+          {"names, but one velocity", {{"Grains.Density", {2500, 2500}}}, true, "Air.", {1.2, 1.2}, ""},
           {"a mixture through which bubbles rise",
            {{"VelocityGas", {25, 10}}, {"VolumeFractionGas", {0.5, 0}}},
            false,
@@ -639,7 +642,7 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
                     };
                     add(fluid + "Density", density[side]);
                     add(fluid + "VolumeFraction", share[side]);
-                    addVector(fluid + "Velocity", 10 / share[side]);
+                    addVector(moving + "Velocity", 10 / share[side]);
                     for (const auto& [field, values] : others)
                         field.find("Velocity") == field.npos ? add(field, values[side])
                                                              : addVector(field, values[side]);
@@ -895,6 +898,61 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         EXPECT_EQ(findValuesAt(3, "Temperature"), isApart ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_NEAR(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0, 0.01);
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
+    }
+}
+
+// Solvers write zeros for what a fluid carries along into solids. What these may have as well counts there.
+TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
+    struct Way {
+        const char* field;
+        bool isInFluidsAlone;
+        double inLast = 0; // of two solids
+    };
+    const Way ways[] = {{"CO2", true},
+                        {"Y_nC7H16", true},
+                        {"ch4", true},
+                        {"O2", true},
+                        {"Mean NO", true},
+                        {"Fuel", true},
+                        {"MassFractionH", true},
+                        {"RelativeHumidity", true},
+                        {"AgeOfAir", true},
+                        {"water-liquid.VelocityX", true},
+                        {"Humidity", false, 1},
+                        {"CO2 Source", false},
+                        {"Cos", false},
+                        {"HF", false},
+                        {"C2", false},
+                        {"HeatSource", false},
+                        {"StressXX", false},
+                        {"ElectricPotential", false},
+                        {"Water Temperature", false},
+                        {"Scalar1", false}};
+    enum class Values { cells, vertices, verticesInCommon }; // the last with those of the fluid at its joint
+    for (const Values values : {Values::cells, Values::vertices, Values::verticesInCommon}) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t zone : {0u, 1u, 2u})
+            for (Node& part : zones[zone].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location(values == Values::cells ? "CellCenter" : "Vertex")};
+                    const auto add = [&](const std::string& field, double inFluid, double inSolid, bool isInCommon) {
+                        Reals all(values == Values::cells ? 27 : 64, zone == 0 ? inFluid : inSolid);
+                        for (size_t i = 0; i < all.size() && zone == 1 && isInCommon; i += 4)
+                            all[i] = values == Values::verticesInCommon ? inFluid : inSolid;
+                        part.children.push_back(array(field, all));
+                    };
+                    add("Temperature", 300, 300, false);
+                    add("Density", 1.2, 7850, false);
+                    add("Pressure", 5, 0, true);
+                    add("VelocityX", 1, 0, false);
+                    for (const Way& way : ways)
+                        add(way.field, 1, zone == 2 ? way.inLast : 0, true);
+                }
+        writeFile(folder + "species.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "species.cgns\n");
+        for (const auto& [field, isInFluidsAlone, inLast] : ways)
+            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone) << field << " " << int(values);
+        EXPECT_EQ(calculate("minVal", "CASE:species.", "Pressure"), 5) << int(values);
     }
 }
 

@@ -206,9 +206,13 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtWallsBetweenPeriodicSides) {
 
 // Still water carries what lies in it, and presses on its walls where they are. Friction makes an even slope, too.
 TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
-    const auto openTank = [&](double slope, double speedUpwards,
-                              const std::function<double(double)>& pressureAtHeight) {
+    using Fields = std::vector<std::pair<const char*, double>>;
+    const Fields water = {{"Density", 1000}, {"VelocityX", 0}, {"VelocityY", 0}},
+                 emulsion = {{"Water.Density", 1100}, {"Water.VolumeFraction", 0.8}, {"Oil.Density", 600}};
+    const auto openTank = [&](double slope, double speedUpwards, const std::function<double(double)>& pressureAtHeight,
+                              Fields fields) {
         const auto lift = [=](double x, double) { return slope * x; };
+        fields.emplace_back("VelocityZ", speedUpwards);
         const BlockGrid tank{.blocks = {1, 1, 1},
                              .cells = {6, 3, 4},
                              .pressure = [&](double x, double y, double z) { return pressureAtHeight(z + lift(x, y)); },
@@ -216,20 +220,23 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
         Nodes zones = tank.makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t")
-                for (const auto& [name, value] :
-                     {std::pair("Density", 1000.0), {"VelocityX", 0}, {"VelocityY", 0}, {"VelocityZ", speedUpwards}})
+                for (const auto& [name, value] : fields)
                     part.children.push_back(array(name, Reals(6 * 3 * 4, value)));
         open({base("Base", 3, zones)});
     };
     for (const double slope : {0.0, 0.5, -1.0}) {
         SCOPED_TRACE(slope);
-        openTank(slope, 0, [](double z) { return 9810 * (20 - z); });
-        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
-        EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
-        run("POINT:P\n  Point = 3, 1, " + std::to_string(3 * slope) + "\nEND\n");
-        EXPECT_NEAR(evaluate("probe(Pressure)@P"), 9810 * (20 - 3 * slope), 1) << "at the vertices, too";
+        for (const Fields& fields : {water, emulsion}) {
+            openTank(
+                slope, 0, [](double z) { return 9810 * (20 - z); }, fields);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
+            run("POINT:P\n  Point = 3, 1, " + std::to_string(3 * slope) + "\nEND\n");
+            EXPECT_NEAR(evaluate("probe(Pressure)@P"), 9810 * (20 - 3 * slope), 1) << "at the vertices, too";
+        }
     }
-    openTank(0, 1, [](double z) { return 100 * z; });
+    openTank(
+        0, 1, [](double z) { return 100 * z; }, water);
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
     run("POINT:P\n  Point = 3, 1, 0\nEND\n");
     EXPECT_NEAR(evaluate("probe(Pressure)@P"), 50, 1e-3);

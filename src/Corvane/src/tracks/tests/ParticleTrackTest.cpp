@@ -129,6 +129,21 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
 }
 
+TEST_F(Tracks, ThatAreLeftOutAreMissingInNumbers) {
+    loadSwirl();
+    useDrelinFile();
+    set("Maximum Number of Tracks = 2");
+    warnings.clear();
+    EXPECT_GT(evaluate("length()@DRELIN PT for Water Liquid"), 0);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("2 of 8 tracks"), std::string::npos) << warnings[0];
+
+    set("Maximum Number of Tracks = 25; Injection Filter = odd");
+    warnings.clear();
+    EXPECT_GT(evaluate("length()@DRELIN PT for Water Liquid"), 0);
+    EXPECT_EQ(warnings, Names()) << "the others are filtered out";
+}
+
 // An import writes them, a session need not.
 TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     loadSwirl();
