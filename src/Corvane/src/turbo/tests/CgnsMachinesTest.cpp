@@ -158,24 +158,22 @@ TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
 }
 
 TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
-    std::map<std::string, std::string> inputs = {{"Rotation Speed", "100 [radian s^-1]"},
+    std::map<std::string, std::string> inputs = {{"Rotation Speed", "Angular Velocity"},
                                                  {"Inlet Passages", "12"},
                                                  {"Rotor Passages", "12"},
                                                  {"Total Pressure", "Total Pressure in Stn Frame"},
                                                  {"Total Temperature", "Total Temperature in Stn Frame"},
                                                  {"Ratio of Specific Heats", "1.4"},
-                                                 {"Liquid Density", "1000 [kg m^-3]"}};
+                                                 {"Liquid Density", "Density"}};
     inputs.insert({{"Number of Passages", "12"}, {"Machine Axis", "z"}, {"Reference Pressure", "Reference Pressure"}});
-    const auto beside = [](const Triplet& p) { return p + Triplet(0.5f, -2, 1); };
-    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*,
-                     std::function<Triplet(const Triplet&)>>
-        runs[] = {{"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency", slant},
-                  {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
-                   "Turbo Compressor Isentropic Efficiency", slant},
-                  {"any pump", resultswriter::writePumpAnnulus, "pumpPerform.cse", "Pump Efficiency", beside},
-                  {"any compressor", resultswriter::writeCompressorAnnulus, "compressorPerform.cse",
-                   "Compressor Isentropic Efficiency", beside}};
-    for (const auto& [name, write, macro, figure, place] : runs) {
+    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
+        {"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency"},
+        {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
+         "Turbo Compressor Isentropic Efficiency"},
+        {"any pump", resultswriter::writePumpAnnulus, "pumpPerform.cse", "Pump Efficiency"},
+        {"any compressor", resultswriter::writeCompressorAnnulus, "compressorPerform.cse",
+         "Compressor Isentropic Efficiency"}};
+    for (const auto& [name, write, macro, figure] : runs) {
         SCOPED_TRACE(name);
         loadMachine(name, write);
         run("> turbo init\n");
@@ -183,15 +181,21 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
         inputs.insert_or_assign("Outlet Region", "Rotor Outlet");
         inputs.insert_or_assign("Rotor Blades", "Rotor Blade");
         runMacro(macro, inputs);
-        const std::string torque = std::regex_replace(figure, std::regex("(Isentropic )?Efficiency"), "Torque");
-        const Numbers own = measure({figure, torque});
+        const std::regex efficiency("(Isentropic )?Efficiency");
+        const std::string torque = std::regex_replace(figure, efficiency, "Torque"),
+                          power = std::regex_replace(figure, efficiency, "Shaft Power");
+        const Numbers own = measure({figure, torque, power});
         MachineAsCgns machine;
-        machine.speeds = {{"Rotor", 100}};
-        machine.place = place;
-        machine.write(folder + "moved.cgns", caseName);
-        loadFile("moved.cgns");
+        machine.place = slant;
+        for (const double speed : {100, 200}) {
+            machine.speeds = {{"Rotor", speed}};
+            machine.write(folder + "at " + std::to_string(int(speed)) + ".cgns", caseName);
+        }
+        loadFile("at 100.cgns");
         runMacro(macro, inputs);
-        expectAlike(own, measure({figure, torque}));
+        expectAlike(own, measure({figure, torque, power}));
+        loadFile("at 200.cgns"); // in the place of the others: the macro isn't run again
+        EXPECT_NEAR(evaluate(power) / own.at(power), 2, 0.01);
     }
 }
 
