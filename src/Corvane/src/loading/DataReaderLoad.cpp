@@ -5,7 +5,7 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CasesBefore.h"
 #include "Corvane/src/loading/CaseUpdates.h"
-#include "Corvane/src/loading/CountedPassages.h"
+#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadPlan.h"
 #include "Corvane/src/loading/TimestepMatch.h"
@@ -115,7 +115,7 @@ class DataReader::CaseLoad {
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
-    void tellCountedPassages() const;
+    void tellCountedRows() const;
     void warnOfDomainsInOnePlace(const TROVDIImp& results) const;
     void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
@@ -141,8 +141,8 @@ class DataReader::CaseLoad {
     std::string timestep_; // the wanted one, or what is shown in its place
     CasesBefore before_;
     bool isWholeCase_ = false;
-    std::map<std::string, int> passages_; // that formulas counted before, by domain
-    Names viewsOfGone_;                   // that were kept to one of the cases which this one replaces
+    CountedRows countedRows_; // before
+    Names viewsOfGone_;       // that were kept to one of the cases which this one replaces
 };
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
@@ -278,7 +278,7 @@ void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !plan_.appends;
     before_.take(plan_.caseName, !plan_.appends);
     if (!reader_.isRestoring_)
-        passages_ = findCountedPassages();
+        countedRows_ = findCountedRows();
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
     if (isFirstFile && (getDI() || reader_.unloaded_.contains(""))) // else there were no results yet that told units
@@ -614,7 +614,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase) {
-        tellCountedPassages();
+        tellCountedRows();
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     } else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
                now.getValue("Previous Timestep") == now.getValue("Current Timestep")) {
@@ -622,13 +622,13 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     }
 }
 
-void DataReader::CaseLoad::tellCountedPassages() const {
+void DataReader::CaseLoad::tellCountedRows() const {
     const std::string before = getCasePath(getReplaced()) + "/", now = getCasePath(plan_.caseName) + "/";
-    std::map<std::string, int> replaced;
-    for (const auto& [domain, count] : passages_)
+    CountedRows replaced;
+    for (const auto& [domain, row] : countedRows_)
         if (domain.starts_with(before))
-            replaced[now + domain.substr(before.size())] = count;
-    warnOfCountedPassages(replaced);
+            replaced[now + domain.substr(before.size())] = row;
+    warnOfCountedRows(replaced);
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
