@@ -197,9 +197,13 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && taken.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
-    for (const GeometricZAQObject* place : findObjects(call))
-        if (place->getType() == "SURFACE GROUP" && domainLimiter_)
+    for (const GeometricZAQObject* place : domainLimiter_ ? findObjects(call) : std::vector<GeometricZAQObject*>()) {
+        const bool isGroup = place->getType() == "SURFACE GROUP";
+        if (isGroup)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
+        if ((call.function == "force" || call.function == "torque") && (isGroup || place->getType() == "BOUNDARY"))
+            domainLimiter_->checkShares(call.location, geometries);
+    }
     return evaluateOn(geometries, inCase, taken, geometries.empty() && isKnownToBeEmpty(call));
 }
 

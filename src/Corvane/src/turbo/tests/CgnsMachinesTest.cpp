@@ -1060,20 +1060,48 @@ TEST_F(CgnsMachines, AreComparedWithThemselvesFromPlaceToPlace) {
     warnings.clear();
 }
 
-// A macro was run for a wheel of 12 blades, and the next design has others.
-TEST_F(CgnsMachines, NameWhatStillCountsThePassagesOfTheLastOne) {
+// Macros were run for a wheel of 12 blades, and for a whole one, and the next design has others or turns faster.
+TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     initAnnulus();
     make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Whole = 12 * massFlow()@Rotor Inlet; Hourly = 3600 * massFlow()@Rotor Inlet; "
-                                         "Dozen = 12 [s] * massFlow()@Rotor Inlet\nEND\nEND");
+                                         "Dozen = 12 [s] * massFlow()@Rotor Inlet; Ring = 1 * area()@Rotor Inlet; "
+                                         "Power = 955 [rev min^-1] * torque_z()@Rotor Blade; "
+                                         "Part = omega / 1000 [rev min^-1]\nEND\nEND");
     make("TABLE:Sums\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=massFlow()@Rotor Inlet * 12\"\nEND");
     make("TABLE:Others\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=12 + 2 * area()@Rotor Inlet\"\nEND");
     run("> savestate filename=" + folder + "template.cst\n");
     loadMachine("same", resultswriter::writeAnnulus);
     EXPECT_EQ(warnings, Names());
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 200}};
+    machine.write(folder + "faster.cgns", caseName);
+    const std::string addState = "> readstate filename=" + folder + "template.cst, load=false\n",
+                      ofPassages = "has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'.",
+                      ofSpeed = "turns at another speed now, but these still count with 955 rpm: 'Power'.";
     loadMachine("other", resultswriter::writePassage);
-    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
-    run("> readstate filename=" + folder + "template.cst, load=false\n");
-    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
+    EXPECT_TRUE(wasTold(ofPassages));
+    run(addState);
+    EXPECT_TRUE(wasTold(ofPassages));
+    loadFile("faster.cgns");
+    run(addState);
+    EXPECT_TRUE(wasTold(ofSpeed));
+    loadMachine("ring", resultswriter::writeStage);
+    EXPECT_TRUE(wasTold(ofPassages));
+    loadMachine("part", resultswriter::writePassage);
+    EXPECT_TRUE(wasTold("equal parts round its axis now, but these still count it as the whole: 'Ring'."));
+}
+
+// Nor do their torques.
+TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
+    for (const bool arePassages : {false, true}) {
+        loadMachine("machine", arePassages ? resultswriter::writePassage : resultswriter::writeStage);
+        run("> turbo init\n");
+        make("SURFACE GROUP:Blades", "Location List = Rotor Blade, Stator Blade");
+        evaluate("torque_z()@Blades");
+        evaluate("areaAve(Pressure)@Blades");
+        EXPECT_TRUE(!arePassages || wasTold("'Blades' has one of "));
+        EXPECT_EQ(warnings, Names());
+    }
 }
 
 // What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows
