@@ -1222,6 +1222,7 @@ TEST_F(CgnsMachines, HaveDiscsInTheJointOfUnlikePassages) {
         const bool isBeyond = element.centre.y() > element.centre.x() * std::tan(pi / 12);
         return element.domain == "Stator" && isBeyond ? "" : element.domain;
     };
+    machine.velocityAt = [](const Triplet&) { return Triplet(0, 0, 10); };
     const Names rows = {"Rotor", "Stator"};
     for (const std::string& row : rows) {
         machine.speeds = {{row, 100}};
@@ -1233,6 +1234,8 @@ TEST_F(CgnsMachines, HaveDiscsInTheJointOfUnlikePassages) {
         make("TURBO SURFACE:Disc", "Option = Cone; Point 1 = 1 [m], 0 [m], 0 [m]; Point 2 = 2 [m], 0 [m], 0 [m]");
         EXPECT_NEAR(evaluate("area()@Disc"), pi / 4, 0.005);
         EXPECT_NEAR(evaluate("areaAve(Pressure LCA on Disc)@Disc"), evaluate("areaAve(Pressure)@Disc"), 1);
+        make("PLANE:Joint", "Option = XY Plane; Z = 0 [m]"); // sees the flow from one of the two rows
+        EXPECT_NEAR(evaluate("areaAve(Velocity)@Disc") / evaluate("areaAve(Velocity)@Joint"), 1, 1e-4);
     }
 }
 
