@@ -5,7 +5,6 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CasesBefore.h"
 #include "Corvane/src/loading/CaseUpdates.h"
-#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadPlan.h"
 #include "Corvane/src/loading/TimestepMatch.h"
@@ -111,6 +110,7 @@ class DataReader::CaseLoad {
     void createRegions(TROVDIImp& results, const std::set<std::string>& domains) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     bool areBackAgain() const;
+    bool isSuccessor() const;                      // of cases that were unloaded
     const std::string& getReplaced() const;        // the case whose place this one takes, or itself when it is added
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
@@ -345,6 +345,10 @@ bool DataReader::CaseLoad::areBackAgain() const {
     return reader_.unloaded_.contains(plan_.fileName) && std::ranges::none_of(before_.getCases(), isReadAnew);
 }
 
+bool DataReader::CaseLoad::isSuccessor() const {
+    return plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
+}
+
 const std::string& DataReader::CaseLoad::getReplaced() const {
     return plan_.appends || reader_.isRestoring_ ? plan_.caseName : before_.getActiveCase();
 }
@@ -354,10 +358,9 @@ void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
     before_.giveBackSettings(predecessor, plan_.caseName);
     if (plan_.isNewCase && plan_.appends && !reader_.isRestoring_)
         before_.shareMachine(plan_.caseName);
-    const bool isSuccessor = plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
     if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
-    else if (isSuccessor && !plan_.clearsObjects && reader_.unloaded_.contains(""))
+    else if (isSuccessor() && !plan_.clearsObjects && reader_.unloaded_.contains(""))
         reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);
     CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
     if (!plan_.clearsObjects)
@@ -623,9 +626,11 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 }
 
 void DataReader::CaseLoad::tellCountedRows() const {
-    const std::string before = getCasePath(getReplaced()) + "/", now = getCasePath(plan_.caseName) + "/";
+    const bool followsUnloaded = isSuccessor() && !plan_.clearsObjects;
+    const std::string before = getCasePath(followsUnloaded ? reader_.rowsOfGone_.first : getReplaced()) + "/",
+                      now = getCasePath(plan_.caseName) + "/";
     CountedRows replaced;
-    for (const auto& [domain, row] : countedRows_)
+    for (const auto& [domain, row] : followsUnloaded ? reader_.rowsOfGone_.second : countedRows_)
         if (domain.starts_with(before))
             replaced[now + domain.substr(before.size())] = row;
     warnOfCountedRows(replaced);

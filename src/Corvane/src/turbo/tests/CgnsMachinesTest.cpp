@@ -1085,6 +1085,7 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     loadFile("faster.cgns");
     run(addState);
     EXPECT_TRUE(wasTold(ofSpeed));
+    run("> unload case=Case faster\n");
     loadMachine("ring", resultswriter::writeStage);
     EXPECT_TRUE(wasTold(ofPassages));
     loadMachine("part", resultswriter::writePassage);
