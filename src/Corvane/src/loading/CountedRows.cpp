@@ -46,6 +46,13 @@ void addNumbers(const std::string& formula, const std::string& name, Formulas& f
     }
 }
 
+void addCells(const ZAQObject& table, Formulas& found) {
+    for (const ZAQObject* cells : table.getChildObjectsByType("TABLE CELLS"))
+        for (const auto& [address, value] : cells->getParams())
+            if (const std::string text = TableCell::read(value).text; text.starts_with('='))
+                addNumbers(text.substr(1), table.getName(), found);
+}
+
 // The user's expressions, variables and tables.
 Formulas findFormulas() {
     Formulas found;
@@ -56,10 +63,7 @@ Formulas findFormulas() {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByType("USER SCALAR VARIABLE"))
         addNumbers(variable->getValue("Expression"), variable->getName(), found);
     for (const ZAQObject* table : ObjectDB::instance()->getAllObjectsByType("TABLE"))
-        for (const ZAQObject* cells : table->getChildObjectsByType("TABLE CELLS"))
-            for (const auto& [address, value] : cells->getParams())
-                if (const std::string text = TableCell::read(value).text; text.starts_with('='))
-                    addNumbers(text.substr(1), table->getName(), found);
+        addCells(*table, found);
     return found;
 }
 
@@ -131,6 +135,25 @@ void warnOfCountedRows(const CountedRows& before) {
                          .arg(listNames(names)));
         }
     }
+}
+
+void warnOfRowsCountedTwice(const ZAQObject& table) {
+    std::vector<const ZAQObject*> repeated;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (domain->getIntValue("Number of Data Instances") > 1 && Periods::wantsAxis(*domain))
+            repeated.push_back(domain);
+    Formulas formulas;
+    if (!repeated.empty())
+        addCells(table, formulas);
+    const std::vector<int> counts = Periods::countPassages(repeated);
+    for (size_t i = 0; i < repeated.size(); ++i)
+        if (counts[i] > 1 && formulas.byFactor.contains(counts[i]))
+            return warn(UserMsg("'%1' multiplies by %2, as many passages as the row of '%3' has. But '%3' has data "
+                                "instances, which count by themselves: %4 passages are there already.")
+                            .arg(table.getName())
+                            .arg(counts[i])
+                            .arg(repeated[i]->getName())
+                            .arg(repeated[i]->getIntValue("Number of Data Instances")));
 }
 
 } // namespace yol

@@ -1103,6 +1103,13 @@ TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
         EXPECT_TRUE(!arePassages || wasTold("'Blades' has one of "));
         EXPECT_EQ(warnings, Names());
     }
+    make("TABLE:Power\nTABLE CELLS:", "B1 = \"=32 * torque_z()@Rotor Blade\"\nEND");
+    const std::string save = "> table save=" + folder + "power.csv, name=Power\n";
+    run(save);
+    EXPECT_EQ(warnings, Names());
+    setDomain("Rotor", "Number of Data Instances = 2");
+    run(save);
+    EXPECT_TRUE(wasTold("'Power' multiplies by 32, as many passages as the row of 'Rotor' has."));
 }
 
 // What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows
