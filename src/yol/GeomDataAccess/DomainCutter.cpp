@@ -14,6 +14,7 @@
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -329,8 +330,11 @@ void shareJoints(GeometricZAQObject& object) {
     }
     object.setWholeParts(std::move(wholeParts));
     for (Geometry* part : parts.all)
-        if (part && onlyTouches(*part))
+        if (part && onlyTouches(*part)) {
+            if (part->hasOwnValues()) // it makes its averages itself, and needs none of the larger part that it was
+                part->setValueOwners(nullptr);
             seeFromFrameOfJoint(*part, findDomainsBeside(object, *part));
+        }
 }
 
 // What a neighbour had may now be free.

@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Bulge.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
@@ -318,7 +319,9 @@ bool moveIntoRows(Geometry& part, const std::vector<Place>& places) {
 } // namespace
 
 void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains) {
-    if (!part.getInterpolant() || part.getNumElements() > 0 || part.hasOwnValues() || part.getValueOwners())
+    // Cuts have the values of domains, even if they make averages of their own.
+    const bool hasOthers = part.hasOwnValues() && !dynamic_cast<const CutPart*>(&part);
+    if (!part.getInterpolant() || part.getNumElements() > 0 || hasOthers || part.getValueOwners())
         return;
     std::vector<OwnDomain> own;
     Motion fastest;

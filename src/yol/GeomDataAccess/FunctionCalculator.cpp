@@ -199,8 +199,12 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
     for (const GeometricZAQObject* place : findObjects(call)) {
-        if (place->getType() == "SURFACE GROUP" && domainLimiter_)
+        const bool isGroup = place->getType() == "SURFACE GROUP";
+        if (isGroup && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
+        if (domainLimiter_ && (call.function == "force" || call.function == "torque") &&
+            (isGroup || place->getType() == "BOUNDARY"))
+            domainLimiter_->checkShares(call.location, geometries);
         if (const auto* thinned = dynamic_cast<const ThinnedOut*>(place))
             if (const std::optional<UserMsg> leftOut = thinned->describeLeftOut();
                 leftOut && WarningsOnce::isNew("what is left out of " + place->getPath()))

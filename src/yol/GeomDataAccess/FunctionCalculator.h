@@ -35,6 +35,8 @@ struct CalcDomainLimiterIF {
     // Whether such a location looks one way in the first case and the other way in the second, so that what leads
     // through it has opposite signs.
     virtual bool isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) = 0;
+    // Walls may stand for unlike shares of a machine. Then forces on them don't add up, and the user is told.
+    virtual void checkShares(const std::string& locator, const std::vector<Geometry*>& parts) = 0;
 };
 
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The

@@ -5,7 +5,6 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CasesBefore.h"
 #include "Corvane/src/loading/CaseUpdates.h"
-#include "Corvane/src/loading/CountedPassages.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadPlan.h"
 #include "Corvane/src/loading/TimestepMatch.h"
@@ -111,11 +110,12 @@ class DataReader::CaseLoad {
     void createRegions(TROVDIImp& results, const std::set<std::string>& domains) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     bool areBackAgain() const;
+    bool isSuccessor() const;                      // of cases that were unloaded
     const std::string& getReplaced() const;        // the case whose place this one takes, or itself when it is added
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
-    void tellCountedPassages() const;
+    void tellCountedRows() const;
     void warnOfDomainsInOnePlace(const TROVDIImp& results) const;
     void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
@@ -141,8 +141,8 @@ class DataReader::CaseLoad {
     std::string timestep_; // the wanted one, or what is shown in its place
     CasesBefore before_;
     bool isWholeCase_ = false;
-    std::map<std::string, int> passages_; // that formulas counted before, by domain
-    Names viewsOfGone_;                   // that were kept to one of the cases which this one replaces
+    CountedRows countedRows_; // before
+    Names viewsOfGone_;       // that were kept to one of the cases which this one replaces
 };
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
@@ -278,7 +278,7 @@ void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !plan_.appends;
     before_.take(plan_.caseName, !plan_.appends);
     if (!reader_.isRestoring_)
-        passages_ = findCountedPassages();
+        countedRows_ = findCountedRows();
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
     if (isFirstFile && (getDI() || reader_.unloaded_.contains(""))) // else there were no results yet that told units
@@ -345,6 +345,10 @@ bool DataReader::CaseLoad::areBackAgain() const {
     return reader_.unloaded_.contains(plan_.fileName) && std::ranges::none_of(before_.getCases(), isReadAnew);
 }
 
+bool DataReader::CaseLoad::isSuccessor() const {
+    return plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
+}
+
 const std::string& DataReader::CaseLoad::getReplaced() const {
     return plan_.appends || reader_.isRestoring_ ? plan_.caseName : before_.getActiveCase();
 }
@@ -354,10 +358,9 @@ void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
     before_.giveBackSettings(predecessor, plan_.caseName);
     if (plan_.isNewCase && plan_.appends && !reader_.isRestoring_)
         before_.shareMachine(plan_.caseName);
-    const bool isSuccessor = plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
     if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
-    else if (isSuccessor && !plan_.clearsObjects && reader_.unloaded_.contains(""))
+    else if (isSuccessor() && !plan_.clearsObjects && reader_.unloaded_.contains(""))
         reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);
     CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
     if (!plan_.clearsObjects)
@@ -616,7 +619,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase) {
-        tellCountedPassages();
+        tellCountedRows();
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     } else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
                now.getValue("Previous Timestep") == now.getValue("Current Timestep")) {
@@ -624,13 +627,15 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     }
 }
 
-void DataReader::CaseLoad::tellCountedPassages() const {
-    const std::string before = getCasePath(getReplaced()) + "/", now = getCasePath(plan_.caseName) + "/";
-    std::map<std::string, int> replaced;
-    for (const auto& [domain, count] : passages_)
+void DataReader::CaseLoad::tellCountedRows() const {
+    const bool followsUnloaded = isSuccessor() && !plan_.clearsObjects;
+    const std::string before = getCasePath(followsUnloaded ? reader_.rowsOfGone_.first : getReplaced()) + "/",
+                      now = getCasePath(plan_.caseName) + "/";
+    CountedRows replaced;
+    for (const auto& [domain, row] : followsUnloaded ? reader_.rowsOfGone_.second : countedRows_)
         if (domain.starts_with(before))
-            replaced[now + domain.substr(before.size())] = count;
-    warnOfCountedPassages(replaced);
+            replaced[now + domain.substr(before.size())] = row;
+    warnOfCountedRows(replaced);
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {

@@ -286,6 +286,10 @@ Axis Sides::readAxis(const ZAQObject& settings) const {
 
 } // namespace
 
+bool Periods::wantsAxis(const ZAQObject& domain) {
+    return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
+}
+
 Triplet Periods::readVector(const ZAQObject& settings, const char* parameter) {
     const std::vector<float> parts = settings.getFloatArray(parameter);
     if (parts.size() != 3)
@@ -357,6 +361,18 @@ std::vector<std::optional<Period>> Periods::find(const std::vector<const ZAQObje
     for (const ZAQObject* domain : domains)
         periods.push_back(sides.try_emplace(domain->getParentPath(), *domain).first->second.find(*domain));
     return periods;
+}
+
+std::vector<int> Periods::countPassages(const std::vector<const ZAQObject*>& domains) {
+    std::vector<int> counts(domains.size(), 1);
+    try {
+        const std::vector<std::optional<Period>> periods = find(domains);
+        for (size_t i = 0; i < periods.size(); ++i)
+            if (const float angle = periods[i] ? std::abs(periods[i]->angle) : 0; angle > 0)
+                counts[i] = static_cast<int>(std::lround(360 / angle));
+    } catch (const Error&) { // of an axis that isn't defined: no reason to lose a state, and told by whoever needs it
+    }
+    return counts;
 }
 
 std::optional<Period> Periods::find(const ZAQObject& domain) {

@@ -21,6 +21,7 @@ struct Axis {
 };
 // Of a DOMAIN, or of a transform that the user has made for objects. Throws when it isn't properly defined.
 Axis readAxis(const ZAQObject& settings);
+bool wantsAxis(const ZAQObject& domain); // a component of a machine, or one with coordinates around it
 
 // The boundaries of a case from which a rotation leads to others, for who needs the axes of many domains.
 class TurningSides {
@@ -51,6 +52,8 @@ struct Period {
 // an axis go round the same way, or the copies of two blocks that make up one passage would part.
 std::optional<Period> find(const ZAQObject& domain);
 std::vector<std::optional<Period>> find(const std::vector<const ZAQObject*>& domains); // faster than one by one
+// How many such sectors go round the axis; 1 where the mesh is a whole wheel, or nothing tells more.
+std::vector<int> countPassages(const std::vector<const ZAQObject*>& domains);
 
 // The domain itself, or else the nearest other one that fits, in the same order; null when none does.
 const ZAQObject* findNearest(const ZAQObject& domain, const std::function<bool(const ZAQObject&)>& fits);

@@ -1,5 +1,6 @@
 #include "Corvane/src/reports/TableConverter.h"
 
+#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/reports/CellData.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
@@ -405,6 +406,7 @@ void TableConverter::convert(DataConversionInfo& info) {
                  .arg(table.getName())
                  .arg(missing)
                  .arg(ZAQPath(getActiveCasePath()).getLastName()));
+    warnOfRowsCountedTwice(table);
     const CasesOfTable ofTable(table);
     if (info.getFormat() == DataConversionInfo::text)
         info.setResults(exportText(table, separator_.value_or(separatorOf(table)), info));

@@ -1,7 +1,7 @@
 #include "Corvane/src/session/PostReadStateExecutor.h"
 
 #include "Corvane/src/commands/StateBackup.h"
-#include "Corvane/src/loading/CountedPassages.h"
+#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
@@ -363,7 +363,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
         const StateUnits::OfExpressions ofExpressions(units);
         core.processZAQ(text, zaqUpdateWholeState);
     }
-    warnOfCountedPassages(filter.passages);
+    warnOfCountedRows(filter.countedRows);
     std::set<std::string> seen; // an object may stand in several blocks
     std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);

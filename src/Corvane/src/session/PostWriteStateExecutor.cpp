@@ -1,7 +1,6 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
 #include "Corvane/src/loading/CaseSettings.h"
-#include "Corvane/src/loading/CountedPassages.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/session/StateText.h"
@@ -29,7 +28,8 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
          {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})
         addParameterToPurge(type, "Domain List");
     // They tell whether other results are of the same machine.
-    for (const char* parameter : {"Number of Passages in 360 From File", "Number of Passages in Component From File"})
+    for (const char* parameter :
+         {"Number of Passages in 360 From File", "Number of Passages in Component From File", "Angular Velocity"})
         addComputedParameter(parameter);
     addParameterOfStates("DOMAIN", "Edited Parameters", [](const ZAQObject& domain) {
         Names names;
@@ -38,8 +38,8 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
         return StringUtilities::vectorToString(names, ',');
     });
     addParameterOfStates("DOMAIN", "Periodic Angle", [this](const ZAQObject& domain) {
-        if (const auto counted = passages_.find(domain.getPath()); counted != passages_.end())
-            return StringUtilities::toString(360.0f / static_cast<float>(counted->second));
+        if (const auto row = countedRows_.find(domain.getPath()); row != countedRows_.end() && row->second.passages > 0)
+            return StringUtilities::toString(360.0f / static_cast<float>(row->second.passages));
         const auto known = periodicAngles_.find(domain.getPath());
         const bool isRepeated =
             domain.getIntValue("Number of Data Instances") > 1 || domain.getIntValue("Number of Copies") > 1;
@@ -89,7 +89,7 @@ bool PostWriteStateExecutor::isAnythingToSave() {
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
     periodicAngles_ = DomainInstances::getKnownPeriodicAngles();
-    passages_ = findCountedPassages();
+    countedRows_ = findCountedRows();
     const SeenCameras cameras;
     std::string objects;
     const std::string file = initializeAction(tokens, objects);

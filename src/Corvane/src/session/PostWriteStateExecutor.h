@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/loading/CountedRows.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
 
 namespace yol {
@@ -22,7 +23,7 @@ class PostWriteStateExecutor : public WriteStateExecutor {
   private:
     bool resultsOrGeometryPresent_ = false;
     std::map<std::string, float> periodicAngles_; // by domain, in degrees
-    std::map<std::string, int> passages_;         // round the axis, by domain, where a formula counts them
+    CountedRows countedRows_;
 };
 
 } // namespace yol

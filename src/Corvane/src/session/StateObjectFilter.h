@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/session/StateText.h"
 #include "yol/Utilities/ZAQPath.h"
 
@@ -21,7 +22,7 @@ class StateObjectFilter {
     Names toDelete;                                 // existing objects whose names the state gives to others
     std::map<std::string, std::string> legendPlots; // "Legend Plot" of each DEFAULT LEGEND
     Names paths;                                    // of the objects that stay, in the order of the state
-    std::map<std::string, int> passages;            // that went round the axis, by the paths of domains
+    CountedRows countedRows;                        // as the state has them
 
   private:
     void matchCases(const StateText& state);

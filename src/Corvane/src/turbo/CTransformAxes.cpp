@@ -99,10 +99,6 @@ std::optional<Triplet> getUserZeroThetaPoint() {
     return point;
 }
 
-bool wantsAxis(const ZAQObject& domain) {
-    return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
-}
-
 // Neither the file nor periodic sides tell it, so that "Principal Axis" does.
 bool lacksAxisFromFile(const ZAQObject& domain, const Periods::TurningSides& sides) {
     return domain.getValue("Axis From File") == "From File" &&
@@ -124,7 +120,7 @@ bool countAlike(const CTransformImp_XYZ2ART& one, const CTransformImp_XYZ2ART& o
 
 bool CTransform::concerns(const ZAQObject& object) const {
     const Domain* domain = findDomain(object.getPath());
-    return wantsAxis(object) || (domain && (domain->settings || !domain->components.empty()));
+    return Periods::wantsAxis(object) || (domain && (domain->settings || !domain->components.empty()));
 }
 
 bool CTransform::updateAxes(ZAQObject& changed) {
@@ -154,7 +150,7 @@ bool CTransform::updateAxes(ZAQObject& changed) {
 // Its parameters say the same as before.
 bool CTransform::hasKnownAxis(ZAQObject& object) {
     const Domain& domain = domains_[object.getPath()];
-    if (!domain.settings || !wantsAxis(object))
+    if (!domain.settings || !Periods::wantsAxis(object))
         return false;
     try {
         return domain.settings == readAxisSettings(object, domain);
@@ -174,7 +170,7 @@ const Periods::TurningSides& CTransform::getTurningSides() {
 bool CTransform::lacksAxis(const ZAQObject& object) {
     const Domain* domain = findDomain(object.getPath());
     return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
-           (wantsAxis(object) || DomainInstances::turnsCopiesWithoutSides(object)) &&
+           (Periods::wantsAxis(object) || DomainInstances::turnsCopiesWithoutSides(object)) &&
            lacksAxisFromFile(object, getTurningSides());
 }
 
@@ -222,7 +218,7 @@ void CTransform::findMissingAxis() {
 bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged) {
     Domain& domain = domains_[object.getPath()];
     const bool hadAxis = domain.cylindrical.has_value();
-    if (!wantsAxis(object)) {
+    if (!Periods::wantsAxis(object)) {
         domain.settings.reset();
         domain.cylindrical.reset();
         return hadAxis;

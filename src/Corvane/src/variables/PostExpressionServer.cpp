@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -14,10 +15,12 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -230,6 +233,34 @@ bool PostCalcDomainLimiter::areDifferencesAbsolute() {
 
 bool PostCalcDomainLimiter::isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
     return inFirst.size() == 1 && inSecond.size() == 1 && lookOppositeWays(*inFirst[0], *inSecond[0]);
+}
+
+// One passage of each of several rows, with another number of blades in each.
+void PostCalcDomainLimiter::checkShares(const std::string& locator, const std::vector<Geometry*>& parts) {
+    std::set<const ZAQObject*> known;
+    for (const Geometry* part : parts)
+        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                    PointsOfGeometry::findHomeDomain(*part))))
+            if (Periods::wantsAxis(*domain))
+                known.insert(domain);
+    if (known.size() < 2 || !WarningsOnce::isNew("shares of " + locator))
+        return;
+    const std::vector<const ZAQObject*> domains(known.begin(), known.end());
+    const std::vector<int> passages = Periods::countPassages(domains);
+    std::map<int, std::string> shares; // with a domain of each
+    for (size_t i = 0; i < domains.size(); ++i)
+        shares[passages[i] / std::max(domains[i]->getIntValue("Number of Data Instances"), 1)] = domains[i]->getName();
+    if (shares.size() < 2)
+        return;
+    warn(UserMsg(
+             "'%1' has one of %2 passages of '%3', but one of %4 of '%5': a force or torque on all of it isn't that of "
+             "the machine. Take each row by itself, with its own number of passages.")
+             .arg(locator)
+             .arg(shares.begin()->first)
+             .arg(shares.begin()->second)
+             .arg(shares.rbegin()->first)
+             .arg(shares.rbegin()->second));
 }
 
 } // namespace yol

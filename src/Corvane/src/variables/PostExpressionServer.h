@@ -32,6 +32,7 @@ class PostCalcDomainLimiter : public CalcDomainLimiterIF {
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;
     bool areDifferencesAbsolute() override;
     bool isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) override;
+    void checkShares(const std::string& locator, const std::vector<Geometry*>& parts) override;
 
   private:
     std::weak_ptr<DifferencesIF> differences_;

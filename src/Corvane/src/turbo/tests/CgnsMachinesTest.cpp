@@ -158,24 +158,22 @@ TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
 }
 
 TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
-    std::map<std::string, std::string> inputs = {{"Rotation Speed", "100 [radian s^-1]"},
+    std::map<std::string, std::string> inputs = {{"Rotation Speed", "Angular Velocity"},
                                                  {"Inlet Passages", "12"},
                                                  {"Rotor Passages", "12"},
                                                  {"Total Pressure", "Total Pressure in Stn Frame"},
                                                  {"Total Temperature", "Total Temperature in Stn Frame"},
                                                  {"Ratio of Specific Heats", "1.4"},
-                                                 {"Liquid Density", "1000 [kg m^-3]"}};
+                                                 {"Liquid Density", "Density"}};
     inputs.insert({{"Number of Passages", "12"}, {"Machine Axis", "z"}, {"Reference Pressure", "Reference Pressure"}});
-    const auto beside = [](const Triplet& p) { return p + Triplet(0.5f, -2, 1); };
-    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*,
-                     std::function<Triplet(const Triplet&)>>
-        runs[] = {{"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency", slant},
-                  {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
-                   "Turbo Compressor Isentropic Efficiency", slant},
-                  {"any pump", resultswriter::writePumpAnnulus, "pumpPerform.cse", "Pump Efficiency", beside},
-                  {"any compressor", resultswriter::writeCompressorAnnulus, "compressorPerform.cse",
-                   "Compressor Isentropic Efficiency", beside}};
-    for (const auto& [name, write, macro, figure, place] : runs) {
+    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
+        {"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency"},
+        {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
+         "Turbo Compressor Isentropic Efficiency"},
+        {"any pump", resultswriter::writePumpAnnulus, "pumpPerform.cse", "Pump Efficiency"},
+        {"any compressor", resultswriter::writeCompressorAnnulus, "compressorPerform.cse",
+         "Compressor Isentropic Efficiency"}};
+    for (const auto& [name, write, macro, figure] : runs) {
         SCOPED_TRACE(name);
         loadMachine(name, write);
         run("> turbo init\n");
@@ -183,15 +181,21 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
         inputs.insert_or_assign("Outlet Region", "Rotor Outlet");
         inputs.insert_or_assign("Rotor Blades", "Rotor Blade");
         runMacro(macro, inputs);
-        const std::string torque = std::regex_replace(figure, std::regex("(Isentropic )?Efficiency"), "Torque");
-        const Numbers own = measure({figure, torque});
+        const std::regex efficiency("(Isentropic )?Efficiency");
+        const std::string torque = std::regex_replace(figure, efficiency, "Torque"),
+                          power = std::regex_replace(figure, efficiency, "Shaft Power");
+        const Numbers own = measure({figure, torque, power});
         MachineAsCgns machine;
-        machine.speeds = {{"Rotor", 100}};
-        machine.place = place;
-        machine.write(folder + "moved.cgns", caseName);
-        loadFile("moved.cgns");
+        machine.place = slant;
+        for (const double speed : {100, 200}) {
+            machine.speeds = {{"Rotor", speed}};
+            machine.write(folder + "at " + std::to_string(int(speed)) + ".cgns", caseName);
+        }
+        loadFile("at 100.cgns");
         runMacro(macro, inputs);
-        expectAlike(own, measure({figure, torque}));
+        expectAlike(own, measure({figure, torque, power}));
+        loadFile("at 200.cgns"); // in the place of the others: the macro isn't run again
+        EXPECT_NEAR(evaluate(power) / own.at(power), 2, 0.01);
     }
 }
 
@@ -1056,20 +1060,56 @@ TEST_F(CgnsMachines, AreComparedWithThemselvesFromPlaceToPlace) {
     warnings.clear();
 }
 
-// A macro was run for a wheel of 12 blades, and the next design has others.
-TEST_F(CgnsMachines, NameWhatStillCountsThePassagesOfTheLastOne) {
+// Macros were run for a wheel of 12 blades, and for a whole one, and the next design has others or turns faster.
+TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     initAnnulus();
     make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Whole = 12 * massFlow()@Rotor Inlet; Hourly = 3600 * massFlow()@Rotor Inlet; "
-                                         "Dozen = 12 [s] * massFlow()@Rotor Inlet\nEND\nEND");
+                                         "Dozen = 12 [s] * massFlow()@Rotor Inlet; Ring = 1 * area()@Rotor Inlet; "
+                                         "Power = 955 [rev min^-1] * torque_z()@Rotor Blade; "
+                                         "Part = omega / 1000 [rev min^-1]\nEND\nEND");
     make("TABLE:Sums\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=massFlow()@Rotor Inlet * 12\"\nEND");
     make("TABLE:Others\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=12 + 2 * area()@Rotor Inlet\"\nEND");
     run("> savestate filename=" + folder + "template.cst\n");
     loadMachine("same", resultswriter::writeAnnulus);
     EXPECT_EQ(warnings, Names());
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 200}};
+    machine.write(folder + "faster.cgns", caseName);
+    const std::string addState = "> readstate filename=" + folder + "template.cst, load=false\n",
+                      ofPassages = "has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'.",
+                      ofSpeed = "turns at another speed now, but these still count with 955 rpm: 'Power'.";
     loadMachine("other", resultswriter::writePassage);
-    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
-    run("> readstate filename=" + folder + "template.cst, load=false\n");
-    EXPECT_TRUE(wasTold("no longer has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'."));
+    EXPECT_TRUE(wasTold(ofPassages));
+    run(addState);
+    EXPECT_TRUE(wasTold(ofPassages));
+    loadFile("faster.cgns");
+    run(addState);
+    EXPECT_TRUE(wasTold(ofSpeed));
+    run("> unload case=Case faster\n");
+    loadMachine("ring", resultswriter::writeStage);
+    EXPECT_TRUE(wasTold(ofPassages));
+    loadMachine("part", resultswriter::writePassage);
+    EXPECT_TRUE(wasTold("equal parts round its axis now, but these still count it as the whole: 'Ring'."));
+}
+
+// Nor do their torques.
+TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
+    for (const bool arePassages : {false, true}) {
+        loadMachine("machine", arePassages ? resultswriter::writePassage : resultswriter::writeStage);
+        run("> turbo init\n");
+        make("SURFACE GROUP:Blades", "Location List = Rotor Blade, Stator Blade");
+        evaluate("torque_z()@Blades");
+        evaluate("areaAve(Pressure)@Blades");
+        EXPECT_TRUE(!arePassages || wasTold("'Blades' has one of "));
+        EXPECT_EQ(warnings, Names());
+    }
+    make("TABLE:Power\nTABLE CELLS:", "B1 = \"=32 * torque_z()@Rotor Blade\"\nEND");
+    const std::string save = "> table save=" + folder + "power.csv, name=Power\n";
+    run(save);
+    EXPECT_EQ(warnings, Names());
+    setDomain("Rotor", "Number of Data Instances = 2");
+    run(save);
+    EXPECT_TRUE(wasTold("'Power' multiplies by 32, as many passages as the row of 'Rotor' has."));
 }
 
 // What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows
@@ -1190,6 +1230,7 @@ TEST_F(CgnsMachines, HaveDiscsInTheJointOfUnlikePassages) {
         const bool isBeyond = element.centre.y() > element.centre.x() * std::tan(pi / 12);
         return element.domain == "Stator" && isBeyond ? "" : element.domain;
     };
+    machine.velocityAt = [](const Triplet&) { return Triplet(0, 0, 10); };
     const Names rows = {"Rotor", "Stator"};
     for (const std::string& row : rows) {
         machine.speeds = {{row, 100}};
@@ -1201,6 +1242,8 @@ TEST_F(CgnsMachines, HaveDiscsInTheJointOfUnlikePassages) {
         make("TURBO SURFACE:Disc", "Option = Cone; Point 1 = 1 [m], 0 [m], 0 [m]; Point 2 = 2 [m], 0 [m], 0 [m]");
         EXPECT_NEAR(evaluate("area()@Disc"), pi / 4, 0.005);
         EXPECT_NEAR(evaluate("areaAve(Pressure LCA on Disc)@Disc"), evaluate("areaAve(Pressure)@Disc"), 1);
+        make("PLANE:Joint", "Option = XY Plane; Z = 0 [m]"); // sees the flow from one of the two rows
+        EXPECT_NEAR(evaluate("areaAve(Velocity)@Disc") / evaluate("areaAve(Velocity)@Joint"), 1, 1e-4);
     }
 }
 

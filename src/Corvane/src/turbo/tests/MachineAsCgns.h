@@ -179,14 +179,21 @@ struct MachineAsCgns {
         addScalar("TemperatureStagnation", "Total Temperature in Stn Frame", 0);
         addScalar("Density", "Density", 0);
         addScalar("Temperature", "Temperature", 0);
-        for (size_t c = 0; velocityAt && c < 3; ++c)
-            fields.push_back(array(std::string("Velocity") + "XYZ"[c],
-                                   tabulate([&](size_t node) { return velocityAt(place(vertices[node]))[c]; })));
-        if (!velocityAt)
+        const auto addGiven = [&](const std::string& field, const std::function<Triplet(const Triplet&)>& valueAt) {
+            for (size_t c = 0; c < 3; ++c)
+                fields.push_back(
+                    array(field + "XYZ"[c], tabulate([&](size_t node) { return valueAt(place(vertices[node]))[c]; })));
+        };
+        if (velocityAt)
+            addGiven("Velocity", velocityAt);
+        else
             addVector("Velocity", speed == 0 ? "Velocity" : "Velocity in Stn Frame");
         if (speed != 0) {
-            addVector("RotatingVelocity", "Velocity");
             const Triplet centre = place({0, 0, 0}), rate = turn({0, 0, static_cast<float>(speed)});
+            if (velocityAt)
+                addGiven("RotatingVelocity", [&](const Triplet& p) { return velocityAt(p) - rate.cross(p - centre); });
+            else
+                addVector("RotatingVelocity", "Velocity");
             zone.children.push_back({"RotatingCoordinates",
                                      "RotatingCoordinates_t",
                                      {},

@@ -88,16 +88,18 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
         user.choose("Macro", macro).choose("Inlet Region", inlet).choose("Outlet Region", outlet);
         return user.choose("Rotor Blades", "Outlet").choose("Total Pressure", "Pressure");
     };
-    runOnDuct("Pump Performance", "Inlet", "Outlet").type("Liquid Density", "1").press("Calculate");
+    runOnDuct("Pump Performance", "Inlet", "Outlet").press("Calculate");
+    EXPECT_TRUE(user.sees("has errors. 'Angular Velocity'")) << "nothing turns";
+    user.type("Rotation Speed", "100").press("Calculate");
     EXPECT_NEAR(user.evaluate("Pump Head"), 20 / 9.80665, 1e-4);
     EXPECT_NEAR(user.evaluate("Pump Efficiency"), 40. / 6200, 1e-6);
     EXPECT_TRUE(user.press("View Report").sees("Hydraulic Power"));
     user.key(Qt::Key_Escape);
-    runOnDuct("Liquid Turbine Performance", "Outlet", "Inlet").type("Liquid Density", "1").press("Calculate");
+    runOnDuct("Liquid Turbine Performance", "Outlet", "Inlet").type("Rotation Speed", "100").press("Calculate");
     EXPECT_NEAR(user.evaluate("Liquid Turbine Efficiency"), 6200. / 40, 1e-2);
     EXPECT_TRUE(user.sees("The macro has run."));
 
-    runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").press("Calculate");
+    runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").type("Rotation Speed", "100").press("Calculate");
     EXPECT_TRUE(user.sees("has errors. 'Total Temperature in Stn Frame'")) << "the duct has no temperature";
 
     user.send("USER SCALAR VARIABLE: Temperature\n  Expression = 300 [K] * (1 + X / 25 [m])\nEND\n");
@@ -114,6 +116,7 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     user.choose("Macro", "Fan Noise")
         .choose("Rotor Blades", "Outlet")
         .type("Rotation Speed", "400+100")
+        .type("Tip Radius", "0.5")
         .press("Calculate");
     const double argument = 6 * 500 * 0.4 * std::sin(105 * std::numbers::pi / 180) / 340;
     EXPECT_NEAR(user.evaluate("Fan Bessel") / std::cyl_bessel_j(6, argument), 1, 1e-3);
@@ -138,7 +141,7 @@ TEST(Calculators, OfferNoReportOfAnotherMachine) {
     };
     user.menu("Tools", "Macro Calculator").choose("Macro", "Pump Performance");
     user.choose("Inlet Region", "Inlet").choose("Outlet Region", "Outlet").choose("Rotor Blades", "Outlet");
-    user.choose("Total Pressure", "Pressure").press("Calculate");
+    user.choose("Total Pressure", "Pressure").type("Rotation Speed", "100").press("Calculate");
     EXPECT_TRUE(canView());
     user.send("> load filename=" + user.makeResults("duct-variant") + ", multifile=overwrite\n");
     EXPECT_FALSE(canView());
