@@ -14,8 +14,8 @@
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -335,7 +335,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         DomainGeometry* const mesh = getDomainGeometry(domain);
         const Variable* variable = nullptr;
         try {
-            if (PointsOfGeometry::isMadeOf(name, domain, isOfSurfaces)) {
+            if (isMadeOf(name, domain, isOfSurfaces)) {
                 if (mesh && !mesh->getMasterGeom())
                     freezeOnBoundaries(name, *mesh, values);
                 continue;
