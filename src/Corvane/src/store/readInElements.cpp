@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -88,10 +89,9 @@ std::unique_ptr<Variable> readVelocityOfPhases(const DomainGeometry& mesh, TROVD
     for (const std::string& phase : listPhasesWithVelocity(results))
         if (auto velocity = readInElements(phase + ".Velocity", mesh, results, timestep);
             velocity && velocity->isVector()) {
-            auto share = readInElements(phase + ".VolumeFraction", mesh, results, timestep);
-            if (!share)
-                share = readInElements(phase + ".Volume Fraction", mesh, results, timestep);
-            phases.push_back({std::move(velocity), std::move(share)});
+            const std::string share = VariableNameUtils::findVolumeFraction(
+                phase, [&](const auto& name) { return results.hasVariable(name, mesh.getName()); });
+            phases.push_back({std::move(velocity), readInElements(share, mesh, results, timestep)});
         }
     if (phases.empty())
         return nullptr;
