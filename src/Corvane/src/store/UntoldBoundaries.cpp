@@ -1,14 +1,10 @@
 #include "Corvane/src/store/UntoldBoundaries.h"
 
-#include "Corvane/src/store/CellsBehindFaces.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/MovingFaces.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/RigidMotion.h"
-#include "Corvane/src/store/RowsBehindFaces.h"
-#include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/store/WaysOutOfFlow.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -16,9 +12,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointNumbers.h"
-#include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
@@ -26,163 +20,7 @@ namespace yol {
 
 namespace {
 
-// As each zone sees it: before a wall that turns with the zone the flow turns aside there. Where zones touch that move
-// differently, it goes on as somebody at rest sees it.
-const std::string velocity = "Velocity", velocityAtRest = "Velocity in Stn Frame";
-
-// One variable in the elements of a mesh at a timestep. With a phase, its velocity in place of that of all that flows.
-class Field {
-  public:
-    Field(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep,
-          const std::string& phase = "")
-        : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
-        if (told_.empty())
-            told_ = name;
-        variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
-                                   name == velocity ? &atVertices_ : nullptr);
-        if (!variable_ && name == velocity && phase.empty())
-            variable_ = readVelocityOfPhases(mesh, results, timestep);
-        if (variable_)
-            values_.emplace(*variable_, mesh);
-    }
-
-    bool isKnown() const { return variable_ != nullptr; }
-    // The mesh lies elsewhere at the timestep of the values.
-    void follow(TROVDIImp& results, int timestep) {
-        const int shown = results.getCurrentTimestep();
-        try {
-            results.setCurrentTimestep(timestep);
-            if (auto xyz = results.readVertexCoordinates(mesh_.getName());
-                xyz && xyz->size() == mesh_.getVertices().size() * 3)
-                moved_.redefine(std::move(*xyz));
-        } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
-        }
-        results.setCurrentTimestep(shown);
-    }
-    const TripletYOLVector& getVertices() const { return moved_.empty() ? mesh_.getVertices() : moved_; }
-    // Scalars along x. Not a number where there is none. `name`: that of the field, or of the other velocity.
-    std::vector<TripletD> at(const std::vector<uint32_t>& elements, const std::string& name) const {
-        std::vector<float> found;
-        std::vector<Triplet> places;
-        for (const uint32_t element : elements) {
-            const Shape shape = elements_[element];
-            const Triplet value = values_->has(shape) ? (*values_)[shape] : Triplet::undefined();
-            found.insert(found.end(), {value[0], value[1], value[2]});
-            places.push_back(moved_.empty() ? mesh_.getElementCenters()[element] : findMiddle(shape));
-        }
-        if (name != told_)
-            StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
-        std::vector<TripletD> values;
-        for (size_t i = 0; i < elements.size(); ++i)
-            values.push_back(valueAt(found, i, 3));
-        return values;
-    }
-    // The velocity that the zone sees, x y z. Empty when the file has it in the elements, or the other one.
-    std::span<const float> getAtVertices() const {
-        const bool areKnown = told_ == velocity && !atVertices_.undefined && atVertices_.components == 3 &&
-                              atVertices_.values.size() == mesh_.getVertices().size() * 3;
-        return areKnown ? std::span<const float>(atVertices_.values) : std::span<const float>();
-    }
-
-  private:
-    Triplet findMiddle(const Shape& element) const {
-        TripletD sum;
-        for (int corner = 0; corner < element.getNumVertices(); ++corner)
-            sum += TripletD(moved_[size_t(element.getVertex(corner))]);
-        return Triplet(sum / double(element.getNumVertices()));
-    }
-
-    const DomainGeometry& mesh_;
-    TripletYOLVector moved_; // vertices; none where they lie as in the mesh
-    std::string told_;       // which of the two velocities the results have, or the variable itself
-    trovdi::DIFieldData atVertices_;
-    std::unique_ptr<Variable> variable_;
-    std::optional<ElementValues> values_;
-    NumberedElements elements_;
-};
-
-struct Face {
-    size_t boundary;
-    uint32_t element;
-    int side;              // of the element
-    TripletD middle, area; // outwards
-
-    // False for one without a place.
-    bool place(const Shape& ofElement, const TripletYOLVector& vertices) {
-        const FacePolygon polygon(ofElement.getFace(side), ofElement.getVertices(), vertices.data());
-        middle = polygon.centreOfArea();
-        area = TripletD(ofElement.getAreaVectorForFace(side, vertices));
-        return polygon.isDefined() && area.length() > 0;
-    }
-};
-
-// What is untold of the surface of one mesh.
-class Part {
-  public:
-    Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
-         const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1),
-          cells_(mesh, listSides(faces_)) {
-        for (const Face& face : faces_)
-            elements_.push_back(face.element);
-        const std::vector<int>& tellers = rows_.getTellers()[0].elements;
-        elements_.insert(elements_.end(), tellers.begin(), tellers.end());
-    }
-
-    const DomainGeometry& getMesh() const { return *mesh_; }
-    size_t getNumber() const { return number_; } // of the mesh
-    const std::vector<Face>& getFaces() const { return faces_; }
-    // As they are while the vertices lie elsewhere.
-    std::vector<Face> placeFaces(const TripletYOLVector& vertices) const {
-        const NumberedElements elements(*mesh_);
-        std::vector<Face> placed = faces_;
-        for (Face& face : placed)
-            face.place(elements[face.element], vertices);
-        return placed;
-    }
-
-    struct Values { // of each face: in the cell behind it, and as they go on from the cells to the face
-        std::vector<TripletD> inCells, onFaces;
-    };
-    Values find(const Field& field, const std::string& name) const {
-        const std::vector<TripletD> values = field.at(elements_, name);
-        const auto& [firsts, elements, weights] = rows_.getTellers()[0];
-        Values found;
-        for (size_t i = 0; i < faces_.size(); ++i) {
-            TripletD onFace = values[i];
-            for (size_t k = firsts[i]; k < firsts[i + 1]; ++k)
-                onFace += (values[faces_.size() + k] - values[i]) * double(weights[k]);
-            found.inCells.push_back(values[i]);
-            found.onFaces.push_back(std::isnan(onFace.length()) ? values[i] : onFace);
-        }
-        return found;
-    }
-    // What passes each face, as the cells behind them balance it; not a number where they don't tell.
-    std::vector<double> findFlows(const Field& field) const {
-        constexpr double mostElsewhere = 0.5;
-        const std::vector<TripletD> velocities =
-            field.at({cells_.getElements().begin(), cells_.getElements().end()}, velocity);
-        std::vector<double> flows;
-        for (size_t i = 0; i < faces_.size(); ++i)
-            flows.push_back(cells_.findFlow(i, velocities, mostElsewhere).through);
-        return flows;
-    }
-
-  private:
-    static std::vector<CellsBehindFaces::Face> listSides(const std::vector<Face>& faces) {
-        std::vector<CellsBehindFaces::Face> sides;
-        for (const Face& face : faces)
-            sides.push_back({face.element, face.side});
-        return sides;
-    }
-
-    const DomainGeometry* mesh_;
-    size_t number_;
-    std::vector<Face> faces_;
-    RowsBehindFaces rows_;
-    CellsBehindFaces cells_;
-    std::vector<uint32_t> elements_; // behind the faces, and then those that tell how their values go on
-};
+const std::string &velocity = MeshField::velocity, &velocityAtRest = MeshField::velocityAtRest;
 
 // What passes the faces of a boundary. Before a wall the flow turns aside, so that what leads there in the cells is
 // gone at the faces. What is blown through one is the same in both, however slow it is beside the flow along the wall.
@@ -268,35 +106,28 @@ class Meeting {
     double jump_ = 0, change_ = 0, turn_ = 0, size_ = 0;
 };
 
+bool isOpening(const trovdi::DIBoundaryInfo& boundary) {
+    return std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(boundary.type) && !boundary.isUnknown;
+}
+
 class UntoldBoundaries {
   public:
-    // `timestep`: at which the surroundings of the boundaries are looked at, whichever is shown.
-    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
-                     const std::set<std::string>& domains, int timestep);
+    // `told`: openings that the mesh may take along. `timestep`: at which the surroundings of the boundaries are looked
+    // at, whichever is shown.
+    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
+                     const std::set<std::string>& told, TROVDIImp& results, const std::set<std::string>& domains,
+                     int timestep);
     void settle();
     void warnOfTravellers();
     Names openShut(); // gives the paths of those that are openings at this timestep
 
   private:
-    struct Place { // of a face
-        size_t part, face;
-    };
+    using Place = MovingFaces::Place;
     struct Boundary {
         std::string path, name;
         std::vector<Place> faces{};
         bool isKnown = false, isOpen = false, isInDoubt = false;
         double flow = 0; // outwards, in the end
-    };
-    struct Instant { // of a part whose mesh moves
-        std::vector<Face> faces;
-        std::vector<TripletD> velocities; // on these, as somebody at rest sees them
-    };
-    struct Interval { // between a timestep that was looked at and the next or the last one
-        int from, to;
-        double seconds;
-    };
-    struct Travel { // squares of speeds across the faces, and of those in all directions
-        double ofFaces = 0, apart = 0, whole = 0;
     };
     enum class Behind { other, body, fan, nextZone, sameFaces };
     struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
@@ -307,12 +138,11 @@ class UntoldBoundaries {
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
     void findPassages(int timestep, const std::string& phase); // "": of all that flows
-    bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
-    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other, const std::string& phase = "");
-    const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
-    Travel follow(const Boundary& boundary);
-    bool isCarried(const Boundary& boundary);
-    std::vector<Interval> findIntervals() const;
+    bool isUntold(const PlacedFace& face) const { return face.boundary < boundaries_.size(); }
+    bool hasUntold(const PartOfSurface& part) const;
+    const MeshField* findVelocity(const PartOfSurface& part, int timestep, std::optional<MeshField>& other,
+                                  const std::string& phase);
+    bool isCarried(const Boundary& boundary) { return moving_.goWithFluid(boundary.faces, lookedAt_); }
     std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
     bool mayMeshMove() const;
@@ -331,8 +161,8 @@ class UntoldBoundaries {
     TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
     double findSpeed(size_t mesh, uint32_t element, const TripletD& direction);
     TripletD findValueFarFrom(const TripletD& place, const std::string& name);
-    const Field* getField(const std::string& name, size_t mesh); // null where it has none
-    const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
+    const MeshField* getField(const std::string& name, size_t mesh); // null where it has none
+    const std::optional<PartOfSurface::Values>& getValues(const std::string& name, size_t part);
 
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
@@ -341,25 +171,30 @@ class UntoldBoundaries {
     std::set<int> lookedAt_;
     std::vector<std::unique_ptr<DomainGeometry>> ownMeshes_;
     std::vector<const DomainGeometry*> meshes_;
-    std::vector<Boundary> boundaries_;
-    std::vector<Part> parts_;
-    std::vector<std::vector<std::optional<Place>>> partners_;                      // by part and face
-    std::map<std::pair<std::string, size_t>, Field> fields_;                       // by mesh
-    std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
-    std::map<std::pair<size_t, int>, Instant> instants_;                           // by part and timestep
+    std::vector<Boundary> boundaries_, openings_; // untold and told; faces count through both
+    std::vector<PartOfSurface> parts_;
+    MovingFaces moving_{parts_, results_};
+    std::vector<std::vector<std::optional<Place>>> partners_;                               // by part and face
+    std::map<std::pair<std::string, size_t>, MeshField> fields_;                            // by mesh
+    std::map<std::pair<std::string, size_t>, std::optional<PartOfSurface::Values>> values_; // by part
 };
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
-                                   TROVDIImp& results, const std::set<std::string>& domains, int timestep)
+                                   const std::set<std::string>& told, TROVDIImp& results,
+                                   const std::set<std::string>& domains, int timestep)
     : untold_(untold), results_(results), isAlone_(domains.size() == 1), timestep_(timestep) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
-    for (const std::string& path : boundaries) {
+    const auto add = [&](const std::string& path, std::vector<Boundary>& list) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
             for (const int faceSet : faceSets)
                 if (domains.contains(domain))
-                    ofDomains[domain].emplace(faceSet, boundaries_.size());
-        boundaries_.push_back({path, StringUtilities::pathBaseName(path)});
-    }
+                    ofDomains[domain].emplace(faceSet, boundaries_.size() + openings_.size());
+        list.push_back({path, StringUtilities::pathBaseName(path)});
+    };
+    for (const std::string& path : boundaries)
+        add(path, boundaries_);
+    for (const std::string& path : told)
+        add(path, openings_);
     for (const std::string& domain : domains)
         if (const DomainGeometry* mesh = findMesh(domain)) {
             meshes_.push_back(mesh);
@@ -383,7 +218,7 @@ const DomainGeometry* UntoldBoundaries::findMesh(const std::string& domain) {
 void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
     constexpr double enough = 4000;
     const NumberedElements elements(mesh);
-    std::vector<Face> faces;
+    std::vector<PlacedFace> faces;
     std::vector<RowsBehindFaces::Face> ends;
     for (const auto& [faceSet, boundary] : boundaryOfSet) {
         if (mesh.getDIFaceSetVec().at(size_t(faceSet) - 1).kind == trovdi::DIFaceSet::hasInnerFaces)
@@ -395,7 +230,7 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
             if (double(number++ * goldenRatio) > share * UINT32_MAX)
                 return;
-            Face own{boundary, elements.numberOf(face.element), face.side, {}, {}};
+            PlacedFace own{boundary, elements.numberOf(face.element), face.side, {}, {}};
             const Triplet& centre = mesh.getElementCenters()[own.element];
             if (centre.isUndefined() || !own.place(face.element, mesh.getVertices()))
                 return;
@@ -405,23 +240,29 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     }
     if (faces.empty())
         return;
-    for (size_t f = 0; f < faces.size(); ++f)
-        boundaries_[faces[f].boundary].faces.push_back({parts_.size(), f});
-    parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
+    for (size_t f = 0; f < faces.size(); ++f) {
+        const size_t boundary = faces[f].boundary, told = boundary - boundaries_.size();
+        (isUntold(faces[f]) ? boundaries_[boundary] : openings_[told]).faces.push_back({parts_.size(), f});
+    }
+    parts_.emplace_back(mesh, meshes_.size() - 1, timestep_, std::move(faces), ends);
 }
 
-static void addNodes(const DomainGeometry& mesh, const std::vector<Face>& faces, std::span<const float> atVertices,
-                     std::vector<PassageAtNodes>& passages) {
+static void addNodes(const DomainGeometry& mesh, const std::vector<PlacedFace>& faces,
+                     std::span<const float> atVertices, std::vector<PassageAtNodes>& passages) {
     if (atVertices.empty())
         return;
     const NumberedElements elements(mesh);
-    for (const Face& face : faces) {
+    for (const PlacedFace& face : faces) {
         const Shape element = elements[face.element];
         std::vector<TripletD> velocities;
         for (const LocalNode node : element.getFace(face.side))
             velocities.push_back(valueAt(atVertices, size_t(element.getVertex(node)), 3));
         passages[face.boundary].add(face.area.length(), face.area / face.area.length(), velocities);
     }
+}
+
+bool UntoldBoundaries::hasUntold(const PartOfSurface& part) const {
+    return std::ranges::any_of(part.getFaces(), [this](const PlacedFace& face) { return isUntold(face); });
 }
 
 // Bubbles leave through a surface below which the water turns aside.
@@ -432,19 +273,18 @@ void UntoldBoundaries::findPassages(int timestep) {
 }
 
 void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
-    std::vector<Passage> passages(boundaries_.size());
-    std::vector<PassageAtNodes> atNodes(boundaries_.size());
+    std::vector<Passage> passages(boundaries_.size() + openings_.size());
+    std::vector<PassageAtNodes> atNodes(passages.size());
     lookedAt_.insert(timestep);
     for (size_t p = 0; p < parts_.size(); ++p) {
-        const Part& part = parts_[p];
-        std::optional<Field> other;
-        const Field* const field = findVelocity(p, timestep, other, phase);
+        const PartOfSurface& part = parts_[p];
+        std::optional<MeshField> other;
+        const MeshField* const field = hasUntold(part) ? findVelocity(part, timestep, other, phase) : nullptr;
         if (!field)
             continue;
-        const std::vector<Face>& faces =
-            moves(p) ? getInstant(p, timestep, phase.empty() ? field : nullptr).faces : part.getFaces();
+        const std::vector<PlacedFace>& faces = moving_.placeFaces(p, timestep, phase.empty() ? field : nullptr);
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
-        const Part::Values values = part.find(*field, velocity);
+        const PartOfSurface::Values values = part.find(*field, velocity);
         const std::vector<double> flows = part.findFlows(*field);
         for (size_t i = 0; i < faces.size(); ++i)
             passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i], flows[i]);
@@ -463,80 +303,24 @@ void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
 }
 
 // `other` gets that of a phase, and where this isn't the timestep of the meshes. Null where the part has none.
-const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other,
-                                            const std::string& phase) {
+const MeshField* UntoldBoundaries::findVelocity(const PartOfSurface& part, int timestep,
+                                                std::optional<MeshField>& other, const std::string& phase) {
     if (timestep == timestep_ && phase.empty())
-        return getField(velocity, parts_[part].getNumber());
-    other.emplace(velocity, parts_[part].getMesh(), results_, timestep, phase);
-    if (moves(part) && timestep != timestep_)
-        other->follow(results_, timestep);
+        return getField(velocity, part.getNumber());
+    other.emplace(part.readVelocity(results_, timestep, phase));
     return other->isKnown() ? &*other : nullptr;
 }
 
-const UntoldBoundaries::Instant& UntoldBoundaries::getInstant(size_t part, int timestep, const Field* known) {
-    const auto [instant, isNew] = instants_.try_emplace({part, timestep});
-    std::optional<Field> other;
-    if (const Field* field = !isNew ? nullptr : known ? known : findVelocity(part, timestep, other))
-        instant->second = {parts_[part].placeFaces(field->getVertices()),
-                           parts_[part].find(*field, velocityAtRest).onFaces};
-    return instant->second;
-}
-
-// Where the mesh moves, the faces of a wall go as far from one timestep to the next as the fluid beside them: it is a
-// piston, a flap or a blade. An opening that travels, such as a nozzle, lets the fluid overtake it.
-bool UntoldBoundaries::isCarried(const Boundary& boundary) {
-    constexpr double mostUnlike = 0.1; // the timesteps may lie far apart
-    const Travel travel = follow(boundary);
-    return travel.apart < mostUnlike * travel.ofFaces;
-}
-
-UntoldBoundaries::Travel UntoldBoundaries::follow(const Boundary& boundary) {
-    std::vector<Place> faces;
-    std::ranges::copy_if(boundary.faces, std::back_inserter(faces),
-                         [&](const Place& face) { return moves(face.part); });
-    Travel travel;
-    for (const auto& [from, to, seconds] : faces.empty() ? std::vector<Interval>() : findIntervals())
-        for (const auto& [part, number] : faces) {
-            const Instant &before = getInstant(part, from), &after = getInstant(part, to);
-            if (before.faces.empty() || after.faces.empty())
-                continue;
-            const Face &first = before.faces[number], &last = after.faces[number];
-            const TripletD area = (first.area + last.area) * 0.5, ofFace = (last.middle - first.middle) / seconds,
-                           ofFlow = (before.velocities[number] + after.velocities[number]) * 0.5;
-            const double size = area.length(), across = ofFace.dot(area) / size,
-                         apart = ofFlow.dot(area) / size - across;
-            if (std::isnan(apart))
-                continue;
-            travel.ofFaces += across * across * size;
-            travel.apart += apart * apart * size;
-            travel.whole += (ofFace.dot(ofFace) + ofFlow.dot(ofFlow)) * size;
-        }
-    return travel;
-}
-
-std::vector<UntoldBoundaries::Interval> UntoldBoundaries::findIntervals() const {
-    const std::string units = getTimeUnits(results_.getCaseName());
-    std::vector<Interval> intervals;
-    const trovdi::DITransientInfo* before = nullptr;
-    for (const auto& [timestep, info] : results_.getTransientInfoMap()) {
-        if (before && (lookedAt_.contains(before->timestep) || lookedAt_.contains(timestep)))
-            if (const double way = Quantity(info.time - before->time, units).convertTo("s").getVal(); way > 0)
-                intervals.push_back({before->timestep, timestep, way});
-        before = &info;
-    }
-    return intervals;
-}
-
-const Field* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
+const MeshField* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
     const std::string& read = name == velocityAtRest ? velocity : name;
     const auto [field, isNew] = fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, timestep_);
     return field->second.isKnown() ? &field->second : nullptr;
 }
 
-const std::optional<Part::Values>& UntoldBoundaries::getValues(const std::string& name, size_t part) {
+const std::optional<PartOfSurface::Values>& UntoldBoundaries::getValues(const std::string& name, size_t part) {
     const auto [values, isNew] = values_.try_emplace({name, part});
     if (isNew)
-        if (const Field* field = getField(name, parts_[part].getNumber()))
+        if (const MeshField* field = getField(name, parts_[part].getNumber()))
             values->second = parts_[part].find(*field, name);
     return values->second;
 }
@@ -544,13 +328,15 @@ const std::optional<Part::Values>& UntoldBoundaries::getValues(const std::string
 void UntoldBoundaries::findPartners() {
     constexpr float rounding = 4; // a middle is worked out from corners that were rounded
     Extents whole;
-    for (const Part& part : parts_)
+    for (const PartOfSurface& part : parts_)
         whole.add(part.getMesh().getExtents());
     PointNumbers points(rounding * PointNumbers::toleranceIn(whole));
     std::vector<std::optional<Place>> first;
     for (size_t p = 0; p < parts_.size(); ++p) {
         partners_.emplace_back(parts_[p].getFaces().size());
         for (size_t f = 0; f < parts_[p].getFaces().size() && parts_.size() > 1; ++f) {
+            if (!isUntold(parts_[p].getFaces()[f]))
+                continue;
             const uint32_t point = points.number(Triplet(parts_[p].getFaces()[f].middle));
             if (point == first.size()) {
                 first.emplace_back(Place{p, f});
@@ -584,7 +370,8 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
             const std::optional<Place>& other = partners_[part][face];
             if (!other)
                 continue;
-            const std::optional<Part::Values>&own = getValues(name, part), &beyond = getValues(name, other->part);
+            const std::optional<PartOfSurface::Values>&own = getValues(name, part),
+                  &beyond = getValues(name, other->part);
             if (own && beyond)
                 meeting.add(parts_[part].getFaces()[face].area.length(), {own->inCells[face], own->onFaces[face]},
                             {beyond->inCells[other->face], beyond->onFaces[other->face]});
@@ -603,7 +390,7 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
     std::vector<WayOut> ways;
     for (size_t i = 0; i < boundary.faces.size(); i += boundary.faces.size() / samples + 1) {
         const auto& [part, number] = boundary.faces[i];
-        const Face& face = parts_[part].getFaces()[number];
+        const PlacedFace& face = parts_[part].getFaces()[number];
         const double area = face.area.length();
         ways.push_back({face.middle, face.area / area, area, parts_[part].getNumber(), face.element});
     }
@@ -612,7 +399,7 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
 }
 
 TripletD UntoldBoundaries::findValue(const std::string& name, size_t mesh, uint32_t element) {
-    const Field* const field = getField(name, mesh);
+    const MeshField* const field = getField(name, mesh);
     return field ? field->at({element}, name)[0] : TripletD(std::numeric_limits<double>::quiet_NaN());
 }
 
@@ -629,7 +416,7 @@ TripletD UntoldBoundaries::findValueFarFrom(const TripletD& place, const std::st
     const size_t step = count / enough + 1;
     std::vector<std::pair<double, TripletD>> values; // by distance
     for (size_t m = 0; m < meshes_.size(); ++m) {
-        const Field* const field = getField(name, m);
+        const MeshField* const field = getField(name, m);
         if (!field)
             continue;
         const TripletYOLVector& centres = meshes_[m]->getElementCenters();
@@ -734,8 +521,8 @@ UntoldBoundaries::Behind UntoldBoundaries::lookForWholeBody(const Boundary& boun
     constexpr double mostUnlike = 0.15, mostOneWay = 0.3, leastThickness = 0.01, atRest = 0.5;
     std::vector<RigidMotion::Face> faces;
     for (const auto& [part, number] : boundary.faces)
-        if (const std::optional<Part::Values>& velocities = getValues(velocityAtRest, part)) {
-            const Face& face = parts_[part].getFaces()[number];
+        if (const std::optional<PartOfSurface::Values>& velocities = getValues(velocityAtRest, part)) {
+            const PlacedFace& face = parts_[part].getFaces()[number];
             faces.push_back({face.middle, face.area, velocities->onFaces[number]});
         }
     const RigidMotion motion(faces);
@@ -768,10 +555,11 @@ bool UntoldBoundaries::isFan(const Boundary& boundary, const RigidMotion& motion
     double slanted = 0, whole = 0;
     const double farAway = findValueFarFrom(motion.getCentre(), "Pressure").x();
     for (const auto& [part, number] : boundary.faces) {
-        const std::optional<Part::Values>&pressure = getValues("Pressure", part), &density = getValues("Density", part);
+        const std::optional<PartOfSurface::Values>&pressure = getValues("Pressure", part),
+              &density = getValues("Density", part);
         if (!pressure || !density)
             return false;
-        const Face& face = parts_[part].getFaces()[number];
+        const PlacedFace& face = parts_[part].getFaces()[number];
         const TripletD movement = motion.velocityAt(face.middle),
                        velocity = getValues(velocityAtRest, part)->inCells[number];
         const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
@@ -829,8 +617,8 @@ UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) 
 std::set<int> UntoldBoundaries::chooseTimesteps() const {
     constexpr size_t least = 4, soonRead = 5'000'000; // elements
     size_t elements = 1;
-    for (const Part& part : parts_)
-        elements += part.getMesh().getElementCenters().size();
+    for (const PartOfSurface& part : parts_)
+        elements += hasUntold(part) ? part.getMesh().getElementCenters().size() : 0;
     std::vector<int> timesteps;
     for (const auto& [timestep, info] : results_.getTransientInfoMap())
         timesteps.push_back(timestep);
@@ -886,13 +674,15 @@ bool UntoldBoundaries::mayMeshMove() const {
            });
 }
 
+// Mass flows are those that somebody at rest sees. What passes the nozzle of a rocket is another.
 void UntoldBoundaries::warnOfTravellers() {
-    constexpr double considerable = 0.02 * 0.02;
-    findPassages(timestep_);
     Names names;
-    for (const Boundary& boundary : boundaries_)
-        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.whole)
-            names.push_back(boundary.name);
+    for (const std::vector<Boundary>* boundaries : {&boundaries_, &openings_})
+        for (const Boundary& boundary : *boundaries)
+            if (isOpening(results_.getBoundaryInfoMap().at(boundary.path)) &&
+                moving_.travel(boundary.faces, {timestep_}))
+                names.push_back(boundary.name);
+    std::ranges::sort(names);
     if (!names.empty())
         warn(UserMsg("The mesh takes openings along: %1. Mass flows there are those that somebody at rest sees. What "
                      "passes the openings themselves differs by their own speed.")
@@ -925,7 +715,7 @@ Names UntoldBoundaries::openShut() {
 }
 
 void UntoldBoundaries::settle() {
-    if (parts_.empty())
+    if (std::ranges::all_of(boundaries_, [](const Boundary& boundary) { return boundary.faces.empty(); }))
         return;
     std::set<int> looked = chooseTimesteps();
     if (const int shown = results_.getCurrentTimestep(); results_.getTransientInfoMap().contains(shown))
@@ -986,21 +776,20 @@ void UntoldBoundaries::settle() {
 
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
-    if (untold && !untold->getUntoldBoundaries().empty())
-        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains, results.getTimestepOfFinalState())
-            .settle();
-}
-
-void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains) {
-    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
-    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
-    if (!untold || std::ranges::none_of(domains, moves))
+    if (!untold)
         return;
+    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
     std::set<std::string> openings;
-    for (const auto& [path, info] : results.getBoundaryInfoMap())
-        if (std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(info.type) && !info.isUnknown)
-            openings.insert(path);
-    UntoldBoundaries(*untold, openings, results, domains, results.getTimestepOfFinalState()).warnOfTravellers();
+    if (std::ranges::any_of(domains, moves))
+        for (const auto& [path, info] : results.getBoundaryInfoMap())
+            if (isOpening(info) && !untold->getUntoldBoundaries().contains(path))
+                openings.insert(path);
+    if (untold->getUntoldBoundaries().empty() && openings.empty())
+        return;
+    UntoldBoundaries boundaries(*untold, untold->getUntoldBoundaries(), openings, results, domains,
+                                results.getTimestepOfFinalState());
+    boundaries.settle();
+    boundaries.warnOfTravellers();
 }
 
 Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
@@ -1008,7 +797,7 @@ Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& doma
     if (!untold || untold->getShutBoundaries().empty() ||
         !untold->getTimestepsLookedAt().insert(results.getCurrentTimestep()).second)
         return {};
-    return UntoldBoundaries(*untold, untold->getShutBoundaries(), results, domains, results.getCurrentTimestep())
+    return UntoldBoundaries(*untold, untold->getShutBoundaries(), {}, results, domains, results.getCurrentTimestep())
         .openShut();
 }
 

@@ -357,6 +357,10 @@ TEST_F(CgnsWriters, ShowByTheMeshWhichUntoldBoundariesMove) {
             EXPECT_EQ(std::abs(calculate("massFlow", "Last")) < 1e-3, kind.isLastWall);
         }
     }
+    Nodes oneTold = {atLowX("First"), atHighX("Last")};
+    oneTold[0].data = "BCInflow";
+    open({runOf(driving, withSpeed(40), oneTold)});
+    EXPECT_NE(allWarnings().find("takes openings along: 'First', 'Last'"), std::string::npos) << allWarnings();
     Nodes calledWalls = {atLowX("Inlet"), atHighX("Last")};
     for (Node& end : calledWalls)
         end.data = "BCWall";
