@@ -10,9 +10,7 @@ namespace yol {
 // Where the mesh moves: how far its faces go from one timestep to the next, and the fluid beside them.
 class MovingFaces {
   public:
-    struct Place { // of a face
-        size_t part, face;
-    };
+    using Place = PartOfSurface::Place;
     MovingFaces(const std::vector<PartOfSurface>& parts, TROVDIImp& results) : parts_(parts), results_(results) {}
 
     // The faces of a part as they lie at a timestep. `velocity`: of its mesh then, if somebody has read it.

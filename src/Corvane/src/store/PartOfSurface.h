@@ -55,6 +55,9 @@ struct PlacedFace {
 // Some boundaries of one mesh.
 class PartOfSurface {
   public:
+    struct Place { // of a face, among those of several parts
+        size_t part, face;
+    };
     // `timestep`: at which the mesh lies so. `ends`: of the rows behind the faces.
     PartOfSurface(const DomainGeometry& mesh, size_t number, int timestep, std::vector<PlacedFace> faces,
                   const std::vector<RowsBehindFaces::Face>& ends);

@@ -1,11 +1,10 @@
 #include "Corvane/src/store/UntoldBoundaries.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FlowAroundFaces.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/MovingFaces.h"
 #include "Corvane/src/store/readInElements.h"
-#include "Corvane/src/store/RigidMotion.h"
-#include "Corvane/src/store/WaysOutOfFlow.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
@@ -19,8 +18,6 @@
 namespace yol {
 
 namespace {
-
-const std::string &velocity = MeshField::velocity, &velocityAtRest = MeshField::velocityAtRest;
 
 // What passes the faces of a boundary. Before a wall the flow turns aside, so that what leads there in the cells is
 // gone at the faces. What is blown through one is the same in both, however slow it is beside the flow along the wall.
@@ -122,17 +119,14 @@ class UntoldBoundaries {
     Names openShut(); // gives the paths of those that are openings at this timestep
 
   private:
-    using Place = MovingFaces::Place;
+    using Place = PartOfSurface::Place;
     struct Boundary {
         std::string path, name;
         std::vector<Place> faces{};
         bool isKnown = false, isOpen = false, isInDoubt = false;
         double flow = 0; // outwards, in the end
     };
-    enum class Behind { other, body, fan, nextZone, sameFaces };
-    struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
-        double before, behind;
-    };
+    using Behind = FlowAroundFaces::Behind;
 
     const DomainGeometry* findMesh(const std::string& domain);
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
@@ -149,20 +143,7 @@ class UntoldBoundaries {
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
-    std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
-    Behind lookForWholeBody(const Boundary& boundary);
-    bool isFan(const Boundary& boundary, const RigidMotion& motion);
     Behind lookBehind(const Boundary& boundary);
-    bool leadThroughMovingBody(const std::vector<WayOut>& ways);
-    bool isFlowFarFrom(const std::vector<WayOut>& ways);
-    bool dragsAlong(const std::vector<WayOut>& ways);
-    Pressures findPressures(const std::vector<WayOut>& ways);
-    // Not a number where there is none.
-    TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
-    double findSpeed(size_t mesh, uint32_t element, const TripletD& direction);
-    TripletD findValueFarFrom(const TripletD& place, const std::string& name);
-    const MeshField* getField(const std::string& name, size_t mesh); // null where it has none
-    const std::optional<PartOfSurface::Values>& getValues(const std::string& name, size_t part);
 
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
@@ -174,9 +155,8 @@ class UntoldBoundaries {
     std::vector<Boundary> boundaries_, openings_; // untold and told; faces count through both
     std::vector<PartOfSurface> parts_;
     MovingFaces moving_{parts_, results_};
-    std::vector<std::vector<std::optional<Place>>> partners_;                               // by part and face
-    std::map<std::pair<std::string, size_t>, MeshField> fields_;                            // by mesh
-    std::map<std::pair<std::string, size_t>, std::optional<PartOfSurface::Values>> values_; // by part
+    FlowAroundFaces flow_{meshes_, parts_, results_, timestep_};
+    std::vector<std::vector<std::optional<Place>>> partners_; // by part and face
 };
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
@@ -284,7 +264,7 @@ void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
             continue;
         const std::vector<PlacedFace>& faces = moving_.placeFaces(p, timestep, phase.empty() ? field : nullptr);
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
-        const PartOfSurface::Values values = part.find(*field, velocity);
+        const PartOfSurface::Values values = part.find(*field, MeshField::velocity);
         const std::vector<double> flows = part.findFlows(*field);
         for (size_t i = 0; i < faces.size(); ++i)
             passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i], flows[i]);
@@ -306,23 +286,9 @@ void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
 const MeshField* UntoldBoundaries::findVelocity(const PartOfSurface& part, int timestep,
                                                 std::optional<MeshField>& other, const std::string& phase) {
     if (timestep == timestep_ && phase.empty())
-        return getField(velocity, part.getNumber());
+        return flow_.getField(MeshField::velocity, part.getNumber());
     other.emplace(part.readVelocity(results_, timestep, phase));
     return other->isKnown() ? &*other : nullptr;
-}
-
-const MeshField* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
-    const std::string& read = name == velocityAtRest ? velocity : name;
-    const auto [field, isNew] = fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, timestep_);
-    return field->second.isKnown() ? &field->second : nullptr;
-}
-
-const std::optional<PartOfSurface::Values>& UntoldBoundaries::getValues(const std::string& name, size_t part) {
-    const auto [values, isNew] = values_.try_emplace({name, part});
-    if (isNew)
-        if (const MeshField* field = getField(name, parts_[part].getNumber()))
-            values->second = parts_[part].find(*field, name);
-    return values->second;
 }
 
 void UntoldBoundaries::findPartners() {
@@ -348,9 +314,8 @@ void UntoldBoundaries::findPartners() {
     }
 }
 
-constexpr double nearlyAll = 0.9; // of the area: where a boundary ends, something else may touch it
-
 bool UntoldBoundaries::hasPartners(const Boundary& boundary) const {
+    constexpr double nearlyAll = 0.9; // where a boundary ends, something else may touch it
     double whole = 0, shared = 0;
     for (const auto& [part, face] : boundary.faces) {
         const double area = parts_[part].getFaces()[face].area.length();
@@ -364,18 +329,18 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     if (!hasPartners(boundary))
         return false;
     const bool mayBeWall = !boundary.isOpen && !trovdi::namesNoWall(boundary.name);
-    for (const std::string& name : {velocityAtRest, std::string("Pressure"), std::string("Temperature")}) {
+    for (const std::string& name : {MeshField::velocityAtRest, std::string("Pressure"), std::string("Temperature")}) {
         Meeting meeting;
         for (const auto& [part, face] : boundary.faces) {
             const std::optional<Place>& other = partners_[part][face];
             if (!other)
                 continue;
-            const std::optional<PartOfSurface::Values>&own = getValues(name, part),
-                  &beyond = getValues(name, other->part);
+            const std::optional<PartOfSurface::Values>&own = flow_.getValues(name, part),
+                  &beyond = flow_.getValues(name, other->part);
             if (own && beyond)
                 meeting.add(parts_[part].getFaces()[face].area.length(), {own->inCells[face], own->onFaces[face]},
                             {beyond->inCells[other->face], beyond->onFaces[other->face]});
-            else if (name == velocityAtRest || own || beyond)
+            else if (name == MeshField::velocityAtRest || own || beyond)
                 return false; // a solid
         }
         if (meeting.jumps() || (mayBeWall && meeting.turns()))
@@ -384,233 +349,10 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     return true;
 }
 
-// From some of its faces.
-std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) const {
-    constexpr size_t samples = 32;
-    std::vector<WayOut> ways;
-    for (size_t i = 0; i < boundary.faces.size(); i += boundary.faces.size() / samples + 1) {
-        const auto& [part, number] = boundary.faces[i];
-        const PlacedFace& face = parts_[part].getFaces()[number];
-        const double area = face.area.length();
-        ways.push_back({face.middle, face.area / area, area, parts_[part].getNumber(), face.element});
-    }
-    findEnds(ways, meshes_);
-    return ways;
-}
-
-TripletD UntoldBoundaries::findValue(const std::string& name, size_t mesh, uint32_t element) {
-    const MeshField* const field = getField(name, mesh);
-    return field ? field->at({element}, name)[0] : TripletD(std::numeric_limits<double>::quiet_NaN());
-}
-
-double UntoldBoundaries::findSpeed(size_t mesh, uint32_t element, const TripletD& direction) {
-    return findValue(velocityAtRest, mesh, element).dot(direction);
-}
-
-// The mean in the half of the flow that is further away, from some elements all over it.
-TripletD UntoldBoundaries::findValueFarFrom(const TripletD& place, const std::string& name) {
-    constexpr size_t enough = 100'000;
-    size_t count = 0;
-    for (const DomainGeometry* mesh : meshes_)
-        count += mesh->getElementCenters().size();
-    const size_t step = count / enough + 1;
-    std::vector<std::pair<double, TripletD>> values; // by distance
-    for (size_t m = 0; m < meshes_.size(); ++m) {
-        const MeshField* const field = getField(name, m);
-        if (!field)
-            continue;
-        const TripletYOLVector& centres = meshes_[m]->getElementCenters();
-        std::vector<uint32_t> elements;
-        for (size_t i = 0; i < centres.size(); i += step)
-            if (!centres[i].isUndefined())
-                elements.push_back(uint32_t(i));
-        const std::vector<TripletD> own = field->at(elements, name);
-        for (size_t i = 0; i < elements.size(); ++i)
-            if (!std::isnan(own[i].length()))
-                values.emplace_back((TripletD(centres[elements[i]]) - place).length(), own[i]);
-    }
-    double furthest = 0;
-    for (const auto& [distance, value] : values)
-        furthest = std::max(furthest, distance);
-    TripletD sum;
-    size_t far = 0;
-    for (const auto& [distance, value] : values)
-        if (distance > furthest / 2) {
-            sum += value;
-            ++far;
-        }
-    return far > 0 ? sum / double(far) : TripletD();
-}
-
-// From the middle of each way to the flanks of the body that it leads through.
-static std::vector<WayOut> findWaysToFlanks(const std::vector<WayOut>& ways) {
-    std::vector<WayOut> toFlanks;
-    for (const WayOut& way : ways) {
-        TripletD across =
-            way.direction.cross(std::abs(way.direction.x()) < 0.7 ? TripletD(1, 0, 0) : TripletD(0, 1, 0));
-        across.normalize();
-        const TripletD other = way.direction.cross(across);
-        for (const TripletD& direction : {across, -across, other, -other})
-            toFlanks.push_back({way.from + way.direction * (way.length / 2), direction, 0, way.mesh, way.element});
-    }
-    return toFlanks;
-}
-
-// Whether the flanks of a body drag the fluid along as fast as its ends push it. The casing of a fan stands still.
-bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
-    constexpr double dragged = 0.25; // the first cells beside a wall are slower than that
-    std::vector<WayOut> toFlanks = findWaysToFlanks(ways);
-    findEnds(toFlanks, meshes_);
-    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
-    double ofEnds = 0, ofFlanks = 0;
-    for (size_t i = 0; i < toFlanks.size(); ++i) {
-        const WayOut &way = ways[i / 4], &toFlank = toFlanks[i];
-        if (!toFlank.entersFlow)
-            continue;
-        const double there = findSpeed(toFlank.endMesh, toFlank.endElement, way.direction),
-                     speed = findSpeed(way.mesh, way.element, way.direction), far = velocityFarAway.dot(way.direction);
-        if (std::isnan(there))
-            continue;
-        ofEnds += std::abs(speed - far);
-        ofFlanks += speed > far ? there - far : far - there;
-    }
-    return ofFlanks > dragged * ofEnds;
-}
-
-UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<WayOut>& ways) {
-    const std::string name = "Pressure";
-    const double farAway = findValueFarFrom(ways[0].from, name).x();
-    double before = 0, behind = 0, dynamic = 0;
-    for (const WayOut& way : ways) {
-        const double speed = findSpeed(way.mesh, way.element, way.direction),
-                     own = findValue(name, way.mesh, way.element).x() - farAway,
-                     other = findValue(name, way.endMesh, way.endElement).x() - farAway;
-        before += (speed < 0 ? own : other) * way.area;
-        behind += (speed < 0 ? other : own) * way.area;
-        dynamic += findValue("Density", way.mesh, way.element).x() * speed * speed / 2 * way.area;
-    }
-    return {before / dynamic, behind / dynamic};
-}
-
-// As around a radiator in the wind.
-bool UntoldBoundaries::isFlowFarFrom(const std::vector<WayOut>& ways) {
-    constexpr double atRest = 0.5;
-    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
-    double speeds = 0, farAway = 0;
-    for (const WayOut& way : ways) {
-        speeds += std::abs(findSpeed(way.mesh, way.element, way.direction)) * way.area;
-        farAway += std::abs(velocityFarAway.dot(way.direction)) * way.area;
-    }
-    return farAway >= atRest * speeds;
-}
-
-// A body dams up the fluid before it, also where this slips along its flanks, as in coarse meshes. A fan draws it in
-// from its rest, which takes a suction as high as the dynamic pressure.
-bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
-    constexpr double dammedUp = 0.3, rounding = 0.2;
-    const auto [before, behind] = findPressures(ways);
-    if (std::abs(behind + 1) < rounding)
-        return false;
-    return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways);
-}
-
-// One boundary may have all of a body that moves through a fluid at rest, such as a car or a paddle. Then the fluid is
-// everywhere as fast across the faces as these are. What surrounds the flow has its faces on the other side, and an
-// inlet beside an outlet has no body between them.
-UntoldBoundaries::Behind UntoldBoundaries::lookForWholeBody(const Boundary& boundary) {
-    constexpr double mostUnlike = 0.15, mostOneWay = 0.3, leastThickness = 0.01, atRest = 0.5;
-    std::vector<RigidMotion::Face> faces;
-    for (const auto& [part, number] : boundary.faces)
-        if (const std::optional<PartOfSurface::Values>& velocities = getValues(velocityAtRest, part)) {
-            const PlacedFace& face = parts_[part].getFaces()[number];
-            faces.push_back({face.middle, face.area, velocities->onFaces[number]});
-        }
-    const RigidMotion motion(faces);
-    if (motion.getUnlike() > mostUnlike)
-        return Behind::other;
-    const TripletD farAway = findValueFarFrom(motion.getCentre(), velocityAtRest);
-    double flow = 0, amount = 0, thickness = 0, size = 0, squares = 0, withFlow = 0;
-    for (const auto& [middle, area, velocity] : faces) {
-        const TripletD arm = middle - motion.getCentre(), own = motion.velocityAt(middle);
-        const double across = own.dot(area);
-        flow += across;
-        amount += std::abs(across);
-        thickness -= arm.dot(area);
-        size += arm.length() * area.length();
-        squares += std::abs(across) * own.dot(own);
-        withFlow += std::abs(across) * own.dot(farAway);
-    }
-    if (std::abs(flow) > mostOneWay * amount || thickness < leastThickness * size || withFlow > atRest * squares)
-        return Behind::other;
-    return isFan(boundary, motion) ? Behind::fan : Behind::body;
-}
-
-// A fan that is cut out of the mesh looks like a moving box if its ends are as wide as its casing. It draws the fluid
-// in from its rest, which takes a suction as high as the dynamic pressure, and dams up none.
-bool UntoldBoundaries::isFan(const Boundary& boundary, const RigidMotion& motion) {
-    constexpr double dammedUp = 0.3, rounding = 0.2, flank = 0.2, end = 0.9, mostSlanted = 0.1;
-    struct End {
-        double pressure = 0, dynamic = 0;
-    } before, behind;
-    double slanted = 0, whole = 0;
-    const double farAway = findValueFarFrom(motion.getCentre(), "Pressure").x();
-    for (const auto& [part, number] : boundary.faces) {
-        const std::optional<PartOfSurface::Values>&pressure = getValues("Pressure", part),
-              &density = getValues("Density", part);
-        if (!pressure || !density)
-            return false;
-        const PlacedFace& face = parts_[part].getFaces()[number];
-        const TripletD movement = motion.velocityAt(face.middle),
-                       velocity = getValues(velocityAtRest, part)->inCells[number];
-        const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
-                     share = area / face.area.length();
-        if (!(area > 0))
-            continue; // at rest, or along the movement
-        whole += area;
-        slanted += share > flank && share < end ? area : 0;
-        End& own = across < 0 ? before : behind;
-        own.pressure += (pressure->inCells[number].x() - farAway) * area;
-        own.dynamic += density->inCells[number].x() * velocity.dot(velocity) / 2 * area;
-    }
-    return slanted < mostSlanted * whole && before.pressure < dammedUp * before.dynamic &&
-           std::abs(behind.pressure + behind.dynamic) < rounding * behind.dynamic;
-}
-
-// A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
-// something else there: no flow, or that of another passage. As much flows through a fan that is cut out of the mesh,
-// too, which doesn't move itself.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
-    constexpr double alike = 0.5;
-    double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
-    if (isCarried(boundary))
-        return Behind::body;
-    if (hasPartners(boundary))
-        return Behind::sameFaces;
-    if (const Behind wholeBody = lookForWholeBody(boundary); wholeBody != Behind::other)
-        return wholeBody;
-    std::vector<WayOut> through;
-    for (const WayOut& way : findWaysOut(boundary)) {
-        const double speed = findSpeed(way.mesh, way.element, way.direction),
-                     flow = std::isnan(speed) ? 0 : std::abs(speed) * way.area;
-        whole += flow;
-        const double after = flow > 0 && way.entersFlow ? findSpeed(way.endMesh, way.endElement, way.direction)
-                                                        : std::numeric_limits<double>::quiet_NaN();
-        if (std::isnan(after))
-            continue;
-        if (way.endsInNextZone()) {
-            inNextZone += flow;
-            continue;
-        }
-        behind += flow;
-        difference += std::abs(speed - after) * way.area;
-        through.push_back(way);
-    }
-    if (inNextZone > nearlyAll * whole)
-        return Behind::nextZone;
-    const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
-    if (!goesOn || through.empty() || isFlowFarFrom(through))
-        return Behind::other;
-    return leadThroughMovingBody(through) ? Behind::body : Behind::fan;
+    return isCarried(boundary)     ? Behind::body
+           : hasPartners(boundary) ? Behind::sameFaces
+                                   : flow_.lookBehind(boundary.faces);
 }
 
 // A valve may be shut in the end, and a nozzle be open for a moment: all timesteps, or as many as are soon read.
