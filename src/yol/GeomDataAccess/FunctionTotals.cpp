@@ -7,6 +7,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -32,7 +33,7 @@ std::vector<FunctionTotals::PartFinder> partFinders;
 std::vector<FunctionTotals::LackFinder> lackFinders;
 
 bool takesAreas(const std::string& variable, const std::string& domain) {
-    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, domain, isShareOfPlace);
+    return isShareOfPlace(variable) || isMadeOf(variable, domain, isShareOfPlace);
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, FunctionResult result) {

@@ -2,6 +2,7 @@
 
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -250,7 +251,7 @@ class JoinedPoints : public ExpressionDataIF {
     bool fetch(const std::string& name) override {
         if (ofParts_.contains(name))
             return true;
-        if (!PointsOfGeometry::isMadeOf(name, getDomain(), isShareOfPlace))
+        if (!isMadeOf(name, getDomain(), isShareOfPlace))
             return std::ranges::all_of(parts_, [&](const AddedPart& part) { return part.points->fetch(name); });
         if (!formulas_.contains(name))
             formulas_.emplace(name, ExpressionEvaluator::compile(getFormula(name), name));

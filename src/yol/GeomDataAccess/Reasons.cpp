@@ -87,8 +87,9 @@ bool isOfOtherCases(const GeometricZAQObject& object, const std::vector<std::str
 }
 
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {
-    if (!object.isA("deletable") || Scheduler::instance().hasFailed(object))
-        return false;
+    const bool isStructuralModel = object.hasParam("Option") && object.getValue("Option") == "VORYN";
+    if (!object.isA("deletable") || Scheduler::instance().hasFailed(object) || isStructuralModel)
+        return false; // such a model is there in all cases, and bears the loads of one
     const auto isInCases = [&](const std::string& domain) {
         return std::ranges::count(cases, getPathOfCase(domain)) > 0;
     };

@@ -5,26 +5,36 @@
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
-#include <set>
+#include <algorithm>
 
 namespace yol {
 
-Names findVariableSources(const Names& variables, const std::string& domain) {
+// These variables first, and then all that formulas lead to. `last` gets those that no formula makes.
+static Names followFormulas(Names variables, const std::string& domain, Names& last) {
     const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
-    Names sources, open = variables;
-    std::set<std::string> seen(open.begin(), open.end());
-    while (!open.empty()) {
-        const std::string variable = std::move(open.back());
-        open.pop_back();
+    for (size_t i = 0; i < variables.size(); ++i) { // formulas may be made of each other
+        const std::string variable = variables[i];
         const bool isDifference = variable.find(differenceMark) != std::string::npos;
         const Names texts = info && !isDifference ? info->getVariableExpressions(variable, domain) : Names();
         for (const std::string& source : ExpressionEvaluator::getVariablesUsed(texts, false, variable))
-            if (seen.insert(source).second)
-                open.push_back(source);
+            if (std::ranges::count(variables, source) == 0)
+                variables.push_back(source);
         if (texts.empty())
-            sources.push_back(variable);
+            last.push_back(variable);
     }
+    return variables;
+}
+
+Names findVariableSources(const Names& variables, const std::string& domain) {
+    Names sources;
+    followFormulas(variables, domain, sources);
     return sources;
+}
+
+bool isMadeOf(const std::string& variable, const std::string& domain, bool (*isWanted)(const std::string& name)) {
+    Names last;
+    const Names all = followFormulas({variable}, domain, last);
+    return std::any_of(all.begin() + 1, all.end(), isWanted);
 }
 
 } // namespace yol

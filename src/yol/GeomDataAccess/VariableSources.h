@@ -8,4 +8,7 @@ namespace yol {
 // What variables are made of in a domain in the end: those that no formula makes, and differences.
 std::vector<std::string> findVariableSources(const std::vector<std::string>& variables, const std::string& domain);
 
+// Whether a formula takes such a variable there, also through other formulas. Anything else is made of nothing.
+bool isMadeOf(const std::string& variable, const std::string& domain, bool (*isWanted)(const std::string& name));
+
 } // namespace yol

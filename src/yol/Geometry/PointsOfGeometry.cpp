@@ -91,28 +91,6 @@ VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::
     return location == VarLocation::Own ? VarLocation::Vertex : location;
 }
 
-bool PointsOfGeometry::isMadeOf(const std::string& variable, const std::string& domain,
-                                bool (*isWanted)(const std::string& name)) {
-    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    if (!info)
-        return false;
-    std::vector<std::string> open{variable};
-    std::set<std::string> seen{variable}; // formulas may be made of each other
-    while (!open.empty()) {
-        const std::string next = std::move(open.back());
-        open.pop_back();
-        for (const std::string& name :
-             ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(next, domain), false, next)) {
-            if (!seen.insert(name).second)
-                continue;
-            if (isWanted(name))
-                return true;
-            open.push_back(name);
-        }
-    }
-    return false;
-}
-
 // A domain may know a variable and have no part in it, as a solid in the velocity.
 bool PointsOfGeometry::fetch(const std::string& name) {
     const Variable* variable = find(name);

@@ -28,10 +28,6 @@ class PointsOfGeometry : public ExpressionDataIF {
                                                                     const std::vector<std::string>& expressions);
     // Where the values of these expressions lie.
     static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
-    // Whether a formula takes such a variable in this domain, also through other formulas. Anything else is made of
-    // nothing.
-    static bool isMadeOf(const std::string& variable, const std::string& domain,
-                         bool (*isWanted)(const std::string& name));
 
     size_t size() const override { return size_; }
     bool fetch(const std::string& name) override;

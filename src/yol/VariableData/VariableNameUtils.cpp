@@ -55,6 +55,14 @@ bool VariableNameUtils::isPlace(const std::string& name) {
     return isCoordinate(name) || std::ranges::find(otherPlaces, name) != std::end(otherPlaces);
 }
 
+std::string VariableNameUtils::findVolumeFraction(const std::string& phase,
+                                                  const std::function<bool(const std::string& name)>& exists) {
+    for (const char* name : volumeFractions)
+        if (exists(phase + "." + name))
+            return phase + "." + name;
+    return phase + "." + volumeFractions[0];
+}
+
 std::string VariableNameUtils::getActionsFor(const std::string& name) {
     constexpr std::string_view ofAxis[] = {"Radius",           "Theta",           "Axial Distance", "Axial Direction",
                                            "Radial Direction", "Theta Direction", " Axial",         " Radial",

@@ -12,11 +12,11 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataHandling/WeightedSum.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
@@ -495,9 +495,8 @@ Names getPathsOfCases() {
 }
 
 bool isMadeOfShape(const std::string& formula) {
-    return std::ranges::any_of(getPathsOfCases(), [&](const std::string& path) {
-        return PointsOfGeometry::isMadeOf(formula, path, isOfShape);
-    });
+    return std::ranges::any_of(getPathsOfCases(),
+                               [&](const std::string& path) { return isMadeOf(formula, path, isOfShape); });
 }
 
 } // namespace

@@ -190,7 +190,8 @@ bool isExternalExportOptionAvailable(const std::string& option) {
         const ZAQObject* common = findVariable(option);
         return (common && common->isA("fundamental-variable")) ||
                std::ranges::all_of(phases, [](const std::string& phase) {
-                   return findVariable(phase + ".Temperature") && findVariable(phase + ".Volume Fraction");
+                   return findVariable(phase + ".Temperature") &&
+                          findVariable(DataStorage::instance()->findVolumeFraction(phase));
                });
     }
     return externalOptions.contains(option) &&

@@ -21,7 +21,6 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/TimeUnits.h"
-#include "Corvane/src/store/UntoldBoundaries.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -313,7 +312,6 @@ void DataReader::CaseLoad::loadEverything() {
     readSurfaceGroups(results);
     tellOmissions(results);
     warnOfDomainsInOnePlace(results);
-    warnOfTravellingOpenings(results, domains);
     before_.renameReferences(getReplaced(), plan_.caseName);
 }
 

@@ -6,17 +6,6 @@
 
 namespace yol {
 
-static std::vector<EndOfRow> findRow(EndOfRow last, size_t depth, const ElementsAround& around) {
-    std::vector<EndOfRow> row;
-    while (last.element) {
-        row.push_back(last);
-        if (row.size() == depth)
-            break;
-        last = findNextInRow(last, around);
-    }
-    return row;
-}
-
 static TripletD findArea(const EndOfRow& side, const TripletYOLVector& vertices) {
     return TripletD(side.element.getAreaVectorForFace(side.side, vertices));
 }
@@ -37,7 +26,7 @@ CellsBehindFaces::CellsBehindFaces(const DomainGeometry& mesh, const std::vector
             areOnFaces[size_t(element.getVertex(node))] = 1;
     const ElementsAround around(mesh, addNeighbours(mesh, areOnFaces, depth));
     for (const auto& [number, ownSide] : faces) {
-        const std::vector<EndOfRow> row = findRow({elements[number], number, ownSide}, depth, around);
+        const std::vector<EndOfRow> row = collectRow({elements[number], number, ownSide}, depth, around);
         rows_.push_back({elements_.size(), opens_.size()});
         if (row.size() < depth)
             continue;

@@ -53,13 +53,13 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
                                                 const Face& face) {
     constexpr double straight = 0.9; // cosine: cells that lean more are none
     const TripletYOLVector& vertices = mesh.getVertices();
-    EndOfRow end{around[face.element], face.element, face.side};
-    const FacePolygon wall = polygonOf(end.element, end.side, vertices);
+    const Shape own = around[face.element];
+    const FacePolygon wall = polygonOf(own, face.side, vertices);
     const TripletD middle = wall.centreOfArea(), outwards = wall.normal().value_or(TripletD());
-    Row row{face.element, Triplet(wayToCentre(end.element, vertices, middle)), Triplet(outwards)};
+    Row row{face.element, Triplet(wayToCentre(own, vertices, middle)), Triplet(outwards)};
     TripletD before;
-    for (Cell& cell : row.cells) {
-        const int opposite = end.element ? findOppositeSide(end) : -1;
+    for (const EndOfRow& end : collectRow({own, face.element, face.side}, row.cells.size(), around)) {
+        const int opposite = findOppositeSide(end);
         if (opposite < 0)
             break;
         const TripletD way = wayToCentre(end.element, vertices, middle), step = way - std::exchange(before, way);
@@ -70,15 +70,15 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
         const auto distanceTo = [&](const FacePolygon& side) {
             return float(std::abs((side.centreOfArea() - middle - way).dot(side.normal().value_or(outwards))));
         };
-        cell = {end.number,
-                Triplet(way),
-                distanceTo(outer),
-                distanceTo(inner),
-                float(outer.areaVector().length()),
-                mesh.getElementVolumes()[end.number]};
-        if (!(cell.volume > 0 && cell.toWall > 0 && cell.area > 0) || ++row.count == row.cells.size())
+        const Cell& cell = row.cells[row.count] = {end.number,
+                                                   Triplet(way),
+                                                   distanceTo(outer),
+                                                   distanceTo(inner),
+                                                   float(outer.areaVector().length()),
+                                                   mesh.getElementVolumes()[end.number]};
+        if (!(cell.volume > 0 && cell.toWall > 0 && cell.area > 0))
             break;
-        end = findBeyond({end.element, end.number, opposite}, around);
+        ++row.count;
     }
     return row;
 }

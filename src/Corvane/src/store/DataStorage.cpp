@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/isSystemVariable.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -14,8 +15,8 @@
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -224,8 +225,10 @@ GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
 }
 
 // Files of machines bring their axis, so that they have coordinates round it without being asked. What the user asks
-// for in others doesn't take the place of his own variables.
+// for in others doesn't take the place of his own variables. Functions such as "force_x" count on those of the system.
 static bool isWorkedOut(const GenericZAQObject& variable, const TROVDIImp& results) {
+    if (isSystemVariable(variable.getName()))
+        return true;
     if (DataStorage::isOfMachine(variable))
         return results.isFileTurbo();
     if (variable.getValue("Velocity Names").empty())
@@ -335,7 +338,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         DomainGeometry* const mesh = getDomainGeometry(domain);
         const Variable* variable = nullptr;
         try {
-            if (PointsOfGeometry::isMadeOf(name, domain, isOfSurfaces)) {
+            if (isMadeOf(name, domain, isOfSurfaces)) {
                 if (mesh && !mesh->getMasterGeom())
                     freezeOnBoundaries(name, *mesh, values);
                 continue;

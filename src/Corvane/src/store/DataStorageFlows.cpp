@@ -13,6 +13,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -218,8 +219,7 @@ void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const Float
 }
 
 std::string DataStorage::findVolumeFraction(const std::string& phase) {
-    const std::string usual = phase + ".Volume Fraction";
-    return hasVariableObject(usual) ? usual : phase + ".Conservative Volume Fraction";
+    return VariableNameUtils::findVolumeFraction(phase, [this](const auto& name) { return hasVariableObject(name); });
 }
 
 // --- Edges of the mesh

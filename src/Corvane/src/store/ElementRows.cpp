@@ -50,6 +50,17 @@ EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
     return opposite < 0 ? EndOfRow() : findBeyond({end.element, end.number, opposite}, around);
 }
 
+std::vector<EndOfRow> collectRow(EndOfRow last, size_t most, const ElementsAround& around) {
+    std::vector<EndOfRow> row;
+    while (last.element) {
+        row.push_back(last);
+        if (row.size() == most)
+            break;
+        last = findNextInRow(last, around);
+    }
+    return row;
+}
+
 static std::optional<TurnedPrism> findPrism(const Shape& element) {
     std::optional<TurnedPrism> prism;
     for (int side = 0; side < element.getNumFaces(); ++side) {

@@ -19,6 +19,8 @@ int findOppositeSide(const EndOfRow& end);
 EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around);
 // The element before it in the row, with the side towards it.
 EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around);
+// The elements behind a side, from there on: as many as this, or as the row has.
+std::vector<EndOfRow> collectRow(EndOfRow last, size_t most, const ElementsAround& around);
 // Of a row there: the root of its side's area.
 float findWidth(const EndOfRow& end, const TripletYOLVector& vertices);
 

@@ -1,188 +1,23 @@
 #include "Corvane/src/store/UntoldBoundaries.h"
 
-#include "Corvane/src/store/CellsBehindFaces.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/FlowAroundFaces.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/MovingFaces.h"
 #include "Corvane/src/store/readInElements.h"
-#include "Corvane/src/store/RigidMotion.h"
-#include "Corvane/src/store/RowsBehindFaces.h"
-#include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/store/TimeUnits.h"
-#include "Corvane/src/store/WaysOutOfFlow.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointNumbers.h"
-#include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {
 
 namespace {
-
-// As each zone sees it: before a wall that turns with the zone the flow turns aside there. Where zones touch that move
-// differently, it goes on as somebody at rest sees it.
-const std::string velocity = "Velocity", velocityAtRest = "Velocity in Stn Frame";
-
-// One variable in the elements of a mesh at a timestep. With a phase, its velocity in place of that of all that flows.
-class Field {
-  public:
-    Field(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep,
-          const std::string& phase = "")
-        : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
-        if (told_.empty())
-            told_ = name;
-        variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
-                                   name == velocity ? &atVertices_ : nullptr);
-        if (!variable_ && name == velocity && phase.empty())
-            variable_ = readMeanOfPhases(velocity, mesh, results, timestep);
-        if (variable_)
-            values_.emplace(*variable_, mesh);
-    }
-
-    bool isKnown() const { return variable_ != nullptr; }
-    // The mesh lies elsewhere at the timestep of the values.
-    void follow(TROVDIImp& results, int timestep) {
-        const int shown = results.getCurrentTimestep();
-        try {
-            results.setCurrentTimestep(timestep);
-            if (auto xyz = results.readVertexCoordinates(mesh_.getName());
-                xyz && xyz->size() == mesh_.getVertices().size() * 3)
-                moved_.redefine(std::move(*xyz));
-        } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
-        }
-        results.setCurrentTimestep(shown);
-    }
-    const TripletYOLVector& getVertices() const { return moved_.empty() ? mesh_.getVertices() : moved_; }
-    // Scalars along x. Not a number where there is none. `name`: that of the field, or of the other velocity.
-    std::vector<TripletD> at(const std::vector<uint32_t>& elements, const std::string& name) const {
-        std::vector<float> found;
-        std::vector<Triplet> places;
-        for (const uint32_t element : elements) {
-            const Shape shape = elements_[element];
-            const Triplet value = values_->has(shape) ? (*values_)[shape] : Triplet::undefined();
-            found.insert(found.end(), {value[0], value[1], value[2]});
-            places.push_back(moved_.empty() ? mesh_.getElementCenters()[element] : findMiddle(shape));
-        }
-        if (name != told_)
-            StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
-        std::vector<TripletD> values;
-        for (size_t i = 0; i < elements.size(); ++i)
-            values.push_back(valueAt(found, i, 3));
-        return values;
-    }
-    // The velocity that the zone sees, x y z. Empty when the file has it in the elements, or the other one.
-    std::span<const float> getAtVertices() const {
-        const bool areKnown = told_ == velocity && !atVertices_.undefined && atVertices_.components == 3 &&
-                              atVertices_.values.size() == mesh_.getVertices().size() * 3;
-        return areKnown ? std::span<const float>(atVertices_.values) : std::span<const float>();
-    }
-
-  private:
-    Triplet findMiddle(const Shape& element) const {
-        TripletD sum;
-        for (int corner = 0; corner < element.getNumVertices(); ++corner)
-            sum += TripletD(moved_[size_t(element.getVertex(corner))]);
-        return Triplet(sum / double(element.getNumVertices()));
-    }
-
-    const DomainGeometry& mesh_;
-    TripletYOLVector moved_; // vertices; none where they lie as in the mesh
-    std::string told_;       // which of the two velocities the results have, or the variable itself
-    trovdi::DIFieldData atVertices_;
-    std::unique_ptr<Variable> variable_;
-    std::optional<ElementValues> values_;
-    NumberedElements elements_;
-};
-
-struct Face {
-    size_t boundary;
-    uint32_t element;
-    int side;              // of the element
-    TripletD middle, area; // outwards
-
-    // False for one without a place.
-    bool place(const Shape& ofElement, const TripletYOLVector& vertices) {
-        const FacePolygon polygon(ofElement.getFace(side), ofElement.getVertices(), vertices.data());
-        middle = polygon.centreOfArea();
-        area = TripletD(ofElement.getAreaVectorForFace(side, vertices));
-        return polygon.isDefined() && area.length() > 0;
-    }
-};
-
-// What is untold of the surface of one mesh.
-class Part {
-  public:
-    Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
-         const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1),
-          cells_(mesh, listSides(faces_)) {
-        for (const Face& face : faces_)
-            elements_.push_back(face.element);
-        const std::vector<int>& tellers = rows_.getTellers()[0].elements;
-        elements_.insert(elements_.end(), tellers.begin(), tellers.end());
-    }
-
-    const DomainGeometry& getMesh() const { return *mesh_; }
-    size_t getNumber() const { return number_; } // of the mesh
-    const std::vector<Face>& getFaces() const { return faces_; }
-    // As they are while the vertices lie elsewhere.
-    std::vector<Face> placeFaces(const TripletYOLVector& vertices) const {
-        const NumberedElements elements(*mesh_);
-        std::vector<Face> placed = faces_;
-        for (Face& face : placed)
-            face.place(elements[face.element], vertices);
-        return placed;
-    }
-
-    struct Values { // of each face: in the cell behind it, and as they go on from the cells to the face
-        std::vector<TripletD> inCells, onFaces;
-    };
-    Values find(const Field& field, const std::string& name) const {
-        const std::vector<TripletD> values = field.at(elements_, name);
-        const auto& [firsts, elements, weights] = rows_.getTellers()[0];
-        Values found;
-        for (size_t i = 0; i < faces_.size(); ++i) {
-            TripletD onFace = values[i];
-            for (size_t k = firsts[i]; k < firsts[i + 1]; ++k)
-                onFace += (values[faces_.size() + k] - values[i]) * double(weights[k]);
-            found.inCells.push_back(values[i]);
-            found.onFaces.push_back(std::isnan(onFace.length()) ? values[i] : onFace);
-        }
-        return found;
-    }
-    // What passes each face, as the cells behind them balance it; not a number where they don't tell.
-    std::vector<double> findFlows(const Field& field) const {
-        constexpr double mostElsewhere = 0.5;
-        const std::vector<TripletD> velocities =
-            field.at({cells_.getElements().begin(), cells_.getElements().end()}, velocity);
-        std::vector<double> flows;
-        for (size_t i = 0; i < faces_.size(); ++i)
-            flows.push_back(cells_.findFlow(i, velocities, mostElsewhere).through);
-        return flows;
-    }
-
-  private:
-    static std::vector<CellsBehindFaces::Face> listSides(const std::vector<Face>& faces) {
-        std::vector<CellsBehindFaces::Face> sides;
-        for (const Face& face : faces)
-            sides.push_back({face.element, face.side});
-        return sides;
-    }
-
-    const DomainGeometry* mesh_;
-    size_t number_;
-    std::vector<Face> faces_;
-    RowsBehindFaces rows_;
-    CellsBehindFaces cells_;
-    std::vector<uint32_t> elements_; // behind the faces, and then those that tell how their values go on
-};
 
 // What passes the faces of a boundary. Before a wall the flow turns aside, so that what leads there in the cells is
 // gone at the faces. What is blown through one is the same in both, however slow it is beside the flow along the wall.
@@ -268,71 +103,47 @@ class Meeting {
     double jump_ = 0, change_ = 0, turn_ = 0, size_ = 0;
 };
 
+bool isOpening(const trovdi::DIBoundaryInfo& boundary) {
+    return std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(boundary.type) && !boundary.isUnknown;
+}
+
 class UntoldBoundaries {
   public:
-    // `timestep`: at which the surroundings of the boundaries are looked at, whichever is shown.
-    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
-                     const std::set<std::string>& domains, int timestep);
+    // `told`: openings that the mesh may take along. `timestep`: at which the surroundings of the boundaries are looked
+    // at, whichever is shown.
+    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
+                     const std::set<std::string>& told, TROVDIImp& results, const std::set<std::string>& domains,
+                     int timestep);
     void settle();
     void warnOfTravellers();
     Names openShut(); // gives the paths of those that are openings at this timestep
 
   private:
-    struct Place { // of a face
-        size_t part, face;
-    };
+    using Place = PartOfSurface::Place;
     struct Boundary {
         std::string path, name;
         std::vector<Place> faces{};
         bool isKnown = false, isOpen = false, isInDoubt = false;
         double flow = 0; // outwards, in the end
     };
-    struct Instant { // of a part whose mesh moves
-        std::vector<Face> faces;
-        std::vector<TripletD> velocities; // on these, as somebody at rest sees them
-    };
-    struct Interval { // between a timestep that was looked at and the next or the last one
-        int from, to;
-        double seconds;
-    };
-    struct Travel { // squares of speeds across the faces, and of those in all directions
-        double ofFaces = 0, apart = 0, whole = 0;
-    };
-    enum class Behind { other, body, fan, nextZone, sameFaces };
-    struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
-        double before, behind;
-    };
+    using Behind = FlowAroundFaces::Behind;
 
     const DomainGeometry* findMesh(const std::string& domain);
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
     void findPassages(int timestep, const std::string& phase); // "": of all that flows
-    bool moves(size_t part) const { return results_.hasMovingVertices(parts_[part].getMesh().getName()); }
-    const Field* findVelocity(size_t part, int timestep, std::optional<Field>& other, const std::string& phase = "");
-    const Instant& getInstant(size_t part, int timestep, const Field* known = nullptr); // empty without a velocity
-    Travel follow(const Boundary& boundary);
-    bool isCarried(const Boundary& boundary);
-    std::vector<Interval> findIntervals() const;
+    bool isUntold(const PlacedFace& face) const { return face.boundary < boundaries_.size(); }
+    bool hasUntold(const PartOfSurface& part) const;
+    const MeshField* findVelocity(const PartOfSurface& part, int timestep, std::optional<MeshField>& other,
+                                  const std::string& phase);
+    bool isCarried(const Boundary& boundary) { return moving_.goWithFluid(boundary.faces, lookedAt_); }
     std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
     bool mayMeshMove() const;
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
-    std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
-    Behind lookForWholeBody(const Boundary& boundary);
-    bool isFan(const Boundary& boundary, const RigidMotion& motion);
     Behind lookBehind(const Boundary& boundary);
-    bool leadThroughMovingBody(const std::vector<WayOut>& ways);
-    bool isFlowFarFrom(const std::vector<WayOut>& ways);
-    bool dragsAlong(const std::vector<WayOut>& ways);
-    Pressures findPressures(const std::vector<WayOut>& ways);
-    // Not a number where there is none.
-    TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
-    double findSpeed(size_t mesh, uint32_t element, const TripletD& direction);
-    TripletD findValueFarFrom(const TripletD& place, const std::string& name);
-    const Field* getField(const std::string& name, size_t mesh); // null where it has none
-    const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
 
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
@@ -341,25 +152,29 @@ class UntoldBoundaries {
     std::set<int> lookedAt_;
     std::vector<std::unique_ptr<DomainGeometry>> ownMeshes_;
     std::vector<const DomainGeometry*> meshes_;
-    std::vector<Boundary> boundaries_;
-    std::vector<Part> parts_;
-    std::vector<std::vector<std::optional<Place>>> partners_;                      // by part and face
-    std::map<std::pair<std::string, size_t>, Field> fields_;                       // by mesh
-    std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
-    std::map<std::pair<size_t, int>, Instant> instants_;                           // by part and timestep
+    std::vector<Boundary> boundaries_, openings_; // untold and told; faces count through both
+    std::vector<PartOfSurface> parts_;
+    MovingFaces moving_{parts_, results_};
+    FlowAroundFaces flow_{meshes_, parts_, results_, timestep_};
+    std::vector<std::vector<std::optional<Place>>> partners_; // by part and face
 };
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
-                                   TROVDIImp& results, const std::set<std::string>& domains, int timestep)
+                                   const std::set<std::string>& told, TROVDIImp& results,
+                                   const std::set<std::string>& domains, int timestep)
     : untold_(untold), results_(results), isAlone_(domains.size() == 1), timestep_(timestep) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
-    for (const std::string& path : boundaries) {
+    const auto add = [&](const std::string& path, std::vector<Boundary>& list) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
             for (const int faceSet : faceSets)
                 if (domains.contains(domain))
-                    ofDomains[domain].emplace(faceSet, boundaries_.size());
-        boundaries_.push_back({path, StringUtilities::pathBaseName(path)});
-    }
+                    ofDomains[domain].emplace(faceSet, boundaries_.size() + openings_.size());
+        list.push_back({path, StringUtilities::pathBaseName(path)});
+    };
+    for (const std::string& path : boundaries)
+        add(path, boundaries_);
+    for (const std::string& path : told)
+        add(path, openings_);
     for (const std::string& domain : domains)
         if (const DomainGeometry* mesh = findMesh(domain)) {
             meshes_.push_back(mesh);
@@ -383,7 +198,7 @@ const DomainGeometry* UntoldBoundaries::findMesh(const std::string& domain) {
 void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
     constexpr double enough = 4000;
     const NumberedElements elements(mesh);
-    std::vector<Face> faces;
+    std::vector<PlacedFace> faces;
     std::vector<RowsBehindFaces::Face> ends;
     for (const auto& [faceSet, boundary] : boundaryOfSet) {
         if (mesh.getDIFaceSetVec().at(size_t(faceSet) - 1).kind == trovdi::DIFaceSet::hasInnerFaces)
@@ -395,7 +210,7 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
             if (double(number++ * goldenRatio) > share * UINT32_MAX)
                 return;
-            Face own{boundary, elements.numberOf(face.element), face.side, {}, {}};
+            PlacedFace own{boundary, elements.numberOf(face.element), face.side, {}, {}};
             const Triplet& centre = mesh.getElementCenters()[own.element];
             if (centre.isUndefined() || !own.place(face.element, mesh.getVertices()))
                 return;
@@ -405,23 +220,29 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     }
     if (faces.empty())
         return;
-    for (size_t f = 0; f < faces.size(); ++f)
-        boundaries_[faces[f].boundary].faces.push_back({parts_.size(), f});
-    parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
+    for (size_t f = 0; f < faces.size(); ++f) {
+        const size_t boundary = faces[f].boundary, told = boundary - boundaries_.size();
+        (isUntold(faces[f]) ? boundaries_[boundary] : openings_[told]).faces.push_back({parts_.size(), f});
+    }
+    parts_.emplace_back(mesh, meshes_.size() - 1, timestep_, std::move(faces), ends);
 }
 
-static void addNodes(const DomainGeometry& mesh, const std::vector<Face>& faces, std::span<const float> atVertices,
-                     std::vector<PassageAtNodes>& passages) {
+static void addNodes(const DomainGeometry& mesh, const std::vector<PlacedFace>& faces,
+                     std::span<const float> atVertices, std::vector<PassageAtNodes>& passages) {
     if (atVertices.empty())
         return;
     const NumberedElements elements(mesh);
-    for (const Face& face : faces) {
+    for (const PlacedFace& face : faces) {
         const Shape element = elements[face.element];
         std::vector<TripletD> velocities;
         for (const LocalNode node : element.getFace(face.side))
             velocities.push_back(valueAt(atVertices, size_t(element.getVertex(node)), 3));
         passages[face.boundary].add(face.area.length(), face.area / face.area.length(), velocities);
     }
+}
+
+bool UntoldBoundaries::hasUntold(const PartOfSurface& part) const {
+    return std::ranges::any_of(part.getFaces(), [this](const PlacedFace& face) { return isUntold(face); });
 }
 
 // Bubbles leave through a surface below which the water turns aside.
@@ -432,19 +253,18 @@ void UntoldBoundaries::findPassages(int timestep) {
 }
 
 void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
-    std::vector<Passage> passages(boundaries_.size());
-    std::vector<PassageAtNodes> atNodes(boundaries_.size());
+    std::vector<Passage> passages(boundaries_.size() + openings_.size());
+    std::vector<PassageAtNodes> atNodes(passages.size());
     lookedAt_.insert(timestep);
     for (size_t p = 0; p < parts_.size(); ++p) {
-        const Part& part = parts_[p];
-        std::optional<Field> other;
-        const Field* const field = findVelocity(p, timestep, other, phase);
+        const PartOfSurface& part = parts_[p];
+        std::optional<MeshField> other;
+        const MeshField* const field = hasUntold(part) ? findVelocity(part, timestep, other, phase) : nullptr;
         if (!field)
             continue;
-        const std::vector<Face>& faces =
-            moves(p) ? getInstant(p, timestep, phase.empty() ? field : nullptr).faces : part.getFaces();
+        const std::vector<PlacedFace>& faces = moving_.placeFaces(p, timestep, phase.empty() ? field : nullptr);
         addNodes(part.getMesh(), faces, field->getAtVertices(), atNodes);
-        const Part::Values values = part.find(*field, velocity);
+        const PartOfSurface::Values values = part.find(*field, MeshField::velocity);
         const std::vector<double> flows = part.findFlows(*field);
         for (size_t i = 0; i < faces.size(); ++i)
             passages[faces[i].boundary].add(faces[i].area, values.inCells[i], values.onFaces[i], flows[i]);
@@ -463,94 +283,26 @@ void UntoldBoundaries::findPassages(int timestep, const std::string& phase) {
 }
 
 // `other` gets that of a phase, and where this isn't the timestep of the meshes. Null where the part has none.
-const Field* UntoldBoundaries::findVelocity(size_t part, int timestep, std::optional<Field>& other,
-                                            const std::string& phase) {
+const MeshField* UntoldBoundaries::findVelocity(const PartOfSurface& part, int timestep,
+                                                std::optional<MeshField>& other, const std::string& phase) {
     if (timestep == timestep_ && phase.empty())
-        return getField(velocity, parts_[part].getNumber());
-    other.emplace(velocity, parts_[part].getMesh(), results_, timestep, phase);
-    if (moves(part) && timestep != timestep_)
-        other->follow(results_, timestep);
+        return flow_.getField(MeshField::velocity, part.getNumber());
+    other.emplace(part.readVelocity(results_, timestep, phase));
     return other->isKnown() ? &*other : nullptr;
-}
-
-const UntoldBoundaries::Instant& UntoldBoundaries::getInstant(size_t part, int timestep, const Field* known) {
-    const auto [instant, isNew] = instants_.try_emplace({part, timestep});
-    std::optional<Field> other;
-    if (const Field* field = !isNew ? nullptr : known ? known : findVelocity(part, timestep, other))
-        instant->second = {parts_[part].placeFaces(field->getVertices()),
-                           parts_[part].find(*field, velocityAtRest).onFaces};
-    return instant->second;
-}
-
-// Where the mesh moves, the faces of a wall go as far from one timestep to the next as the fluid beside them: it is a
-// piston, a flap or a blade. An opening that travels, such as a nozzle, lets the fluid overtake it.
-bool UntoldBoundaries::isCarried(const Boundary& boundary) {
-    constexpr double mostUnlike = 0.1; // the timesteps may lie far apart
-    const Travel travel = follow(boundary);
-    return travel.apart < mostUnlike * travel.ofFaces;
-}
-
-UntoldBoundaries::Travel UntoldBoundaries::follow(const Boundary& boundary) {
-    std::vector<Place> faces;
-    std::ranges::copy_if(boundary.faces, std::back_inserter(faces),
-                         [&](const Place& face) { return moves(face.part); });
-    Travel travel;
-    for (const auto& [from, to, seconds] : faces.empty() ? std::vector<Interval>() : findIntervals())
-        for (const auto& [part, number] : faces) {
-            const Instant &before = getInstant(part, from), &after = getInstant(part, to);
-            if (before.faces.empty() || after.faces.empty())
-                continue;
-            const Face &first = before.faces[number], &last = after.faces[number];
-            const TripletD area = (first.area + last.area) * 0.5, ofFace = (last.middle - first.middle) / seconds,
-                           ofFlow = (before.velocities[number] + after.velocities[number]) * 0.5;
-            const double size = area.length(), across = ofFace.dot(area) / size,
-                         apart = ofFlow.dot(area) / size - across;
-            if (std::isnan(apart))
-                continue;
-            travel.ofFaces += across * across * size;
-            travel.apart += apart * apart * size;
-            travel.whole += (ofFace.dot(ofFace) + ofFlow.dot(ofFlow)) * size;
-        }
-    return travel;
-}
-
-std::vector<UntoldBoundaries::Interval> UntoldBoundaries::findIntervals() const {
-    const std::string units = getTimeUnits(results_.getCaseName());
-    std::vector<Interval> intervals;
-    const trovdi::DITransientInfo* before = nullptr;
-    for (const auto& [timestep, info] : results_.getTransientInfoMap()) {
-        if (before && (lookedAt_.contains(before->timestep) || lookedAt_.contains(timestep)))
-            if (const double way = Quantity(info.time - before->time, units).convertTo("s").getVal(); way > 0)
-                intervals.push_back({before->timestep, timestep, way});
-        before = &info;
-    }
-    return intervals;
-}
-
-const Field* UntoldBoundaries::getField(const std::string& name, size_t mesh) {
-    const std::string& read = name == velocityAtRest ? velocity : name;
-    const auto [field, isNew] = fields_.try_emplace({read, mesh}, read, *meshes_[mesh], results_, timestep_);
-    return field->second.isKnown() ? &field->second : nullptr;
-}
-
-const std::optional<Part::Values>& UntoldBoundaries::getValues(const std::string& name, size_t part) {
-    const auto [values, isNew] = values_.try_emplace({name, part});
-    if (isNew)
-        if (const Field* field = getField(name, parts_[part].getNumber()))
-            values->second = parts_[part].find(*field, name);
-    return values->second;
 }
 
 void UntoldBoundaries::findPartners() {
     constexpr float rounding = 4; // a middle is worked out from corners that were rounded
     Extents whole;
-    for (const Part& part : parts_)
+    for (const PartOfSurface& part : parts_)
         whole.add(part.getMesh().getExtents());
     PointNumbers points(rounding * PointNumbers::toleranceIn(whole));
     std::vector<std::optional<Place>> first;
     for (size_t p = 0; p < parts_.size(); ++p) {
         partners_.emplace_back(parts_[p].getFaces().size());
         for (size_t f = 0; f < parts_[p].getFaces().size() && parts_.size() > 1; ++f) {
+            if (!isUntold(parts_[p].getFaces()[f]))
+                continue;
             const uint32_t point = points.number(Triplet(parts_[p].getFaces()[f].middle));
             if (point == first.size()) {
                 first.emplace_back(Place{p, f});
@@ -562,9 +314,8 @@ void UntoldBoundaries::findPartners() {
     }
 }
 
-constexpr double nearlyAll = 0.9; // of the area: where a boundary ends, something else may touch it
-
 bool UntoldBoundaries::hasPartners(const Boundary& boundary) const {
+    constexpr double nearlyAll = 0.9; // where a boundary ends, something else may touch it
     double whole = 0, shared = 0;
     for (const auto& [part, face] : boundary.faces) {
         const double area = parts_[part].getFaces()[face].area.length();
@@ -578,17 +329,18 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     if (!hasPartners(boundary))
         return false;
     const bool mayBeWall = !boundary.isOpen && !trovdi::namesNoWall(boundary.name);
-    for (const std::string& name : {velocityAtRest, std::string("Pressure"), std::string("Temperature")}) {
+    for (const std::string& name : {MeshField::velocityAtRest, std::string("Pressure"), std::string("Temperature")}) {
         Meeting meeting;
         for (const auto& [part, face] : boundary.faces) {
             const std::optional<Place>& other = partners_[part][face];
             if (!other)
                 continue;
-            const std::optional<Part::Values>&own = getValues(name, part), &beyond = getValues(name, other->part);
+            const std::optional<PartOfSurface::Values>&own = flow_.getValues(name, part),
+                  &beyond = flow_.getValues(name, other->part);
             if (own && beyond)
                 meeting.add(parts_[part].getFaces()[face].area.length(), {own->inCells[face], own->onFaces[face]},
                             {beyond->inCells[other->face], beyond->onFaces[other->face]});
-            else if (name == velocityAtRest || own || beyond)
+            else if (name == MeshField::velocityAtRest || own || beyond)
                 return false; // a solid
         }
         if (meeting.jumps() || (mayBeWall && meeting.turns()))
@@ -597,240 +349,18 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     return true;
 }
 
-// From some of its faces.
-std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) const {
-    constexpr size_t samples = 32;
-    std::vector<WayOut> ways;
-    for (size_t i = 0; i < boundary.faces.size(); i += boundary.faces.size() / samples + 1) {
-        const auto& [part, number] = boundary.faces[i];
-        const Face& face = parts_[part].getFaces()[number];
-        const double area = face.area.length();
-        ways.push_back({face.middle, face.area / area, area, parts_[part].getNumber(), face.element});
-    }
-    findEnds(ways, meshes_);
-    return ways;
-}
-
-TripletD UntoldBoundaries::findValue(const std::string& name, size_t mesh, uint32_t element) {
-    const Field* const field = getField(name, mesh);
-    return field ? field->at({element}, name)[0] : TripletD(std::numeric_limits<double>::quiet_NaN());
-}
-
-double UntoldBoundaries::findSpeed(size_t mesh, uint32_t element, const TripletD& direction) {
-    return findValue(velocityAtRest, mesh, element).dot(direction);
-}
-
-// The mean in the half of the flow that is further away, from some elements all over it.
-TripletD UntoldBoundaries::findValueFarFrom(const TripletD& place, const std::string& name) {
-    constexpr size_t enough = 100'000;
-    size_t count = 0;
-    for (const DomainGeometry* mesh : meshes_)
-        count += mesh->getElementCenters().size();
-    const size_t step = count / enough + 1;
-    std::vector<std::pair<double, TripletD>> values; // by distance
-    for (size_t m = 0; m < meshes_.size(); ++m) {
-        const Field* const field = getField(name, m);
-        if (!field)
-            continue;
-        const TripletYOLVector& centres = meshes_[m]->getElementCenters();
-        std::vector<uint32_t> elements;
-        for (size_t i = 0; i < centres.size(); i += step)
-            if (!centres[i].isUndefined())
-                elements.push_back(uint32_t(i));
-        const std::vector<TripletD> own = field->at(elements, name);
-        for (size_t i = 0; i < elements.size(); ++i)
-            if (!std::isnan(own[i].length()))
-                values.emplace_back((TripletD(centres[elements[i]]) - place).length(), own[i]);
-    }
-    double furthest = 0;
-    for (const auto& [distance, value] : values)
-        furthest = std::max(furthest, distance);
-    TripletD sum;
-    size_t far = 0;
-    for (const auto& [distance, value] : values)
-        if (distance > furthest / 2) {
-            sum += value;
-            ++far;
-        }
-    return far > 0 ? sum / double(far) : TripletD();
-}
-
-// From the middle of each way to the flanks of the body that it leads through.
-static std::vector<WayOut> findWaysToFlanks(const std::vector<WayOut>& ways) {
-    std::vector<WayOut> toFlanks;
-    for (const WayOut& way : ways) {
-        TripletD across =
-            way.direction.cross(std::abs(way.direction.x()) < 0.7 ? TripletD(1, 0, 0) : TripletD(0, 1, 0));
-        across.normalize();
-        const TripletD other = way.direction.cross(across);
-        for (const TripletD& direction : {across, -across, other, -other})
-            toFlanks.push_back({way.from + way.direction * (way.length / 2), direction, 0, way.mesh, way.element});
-    }
-    return toFlanks;
-}
-
-// Whether the flanks of a body drag the fluid along as fast as its ends push it. The casing of a fan stands still.
-bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
-    constexpr double dragged = 0.25; // the first cells beside a wall are slower than that
-    std::vector<WayOut> toFlanks = findWaysToFlanks(ways);
-    findEnds(toFlanks, meshes_);
-    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
-    double ofEnds = 0, ofFlanks = 0;
-    for (size_t i = 0; i < toFlanks.size(); ++i) {
-        const WayOut &way = ways[i / 4], &toFlank = toFlanks[i];
-        if (!toFlank.entersFlow)
-            continue;
-        const double there = findSpeed(toFlank.endMesh, toFlank.endElement, way.direction),
-                     speed = findSpeed(way.mesh, way.element, way.direction), far = velocityFarAway.dot(way.direction);
-        if (std::isnan(there))
-            continue;
-        ofEnds += std::abs(speed - far);
-        ofFlanks += speed > far ? there - far : far - there;
-    }
-    return ofFlanks > dragged * ofEnds;
-}
-
-UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<WayOut>& ways) {
-    const std::string name = "Pressure";
-    const double farAway = findValueFarFrom(ways[0].from, name).x();
-    double before = 0, behind = 0, dynamic = 0;
-    for (const WayOut& way : ways) {
-        const double speed = findSpeed(way.mesh, way.element, way.direction),
-                     own = findValue(name, way.mesh, way.element).x() - farAway,
-                     other = findValue(name, way.endMesh, way.endElement).x() - farAway;
-        before += (speed < 0 ? own : other) * way.area;
-        behind += (speed < 0 ? other : own) * way.area;
-        dynamic += findValue("Density", way.mesh, way.element).x() * speed * speed / 2 * way.area;
-    }
-    return {before / dynamic, behind / dynamic};
-}
-
-// As around a radiator in the wind.
-bool UntoldBoundaries::isFlowFarFrom(const std::vector<WayOut>& ways) {
-    constexpr double atRest = 0.5;
-    const TripletD velocityFarAway = findValueFarFrom(ways[0].from, velocityAtRest);
-    double speeds = 0, farAway = 0;
-    for (const WayOut& way : ways) {
-        speeds += std::abs(findSpeed(way.mesh, way.element, way.direction)) * way.area;
-        farAway += std::abs(velocityFarAway.dot(way.direction)) * way.area;
-    }
-    return farAway >= atRest * speeds;
-}
-
-// A body dams up the fluid before it, also where this slips along its flanks, as in coarse meshes. A fan draws it in
-// from its rest, which takes a suction as high as the dynamic pressure.
-bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
-    constexpr double dammedUp = 0.3, rounding = 0.2;
-    const auto [before, behind] = findPressures(ways);
-    if (std::abs(behind + 1) < rounding)
-        return false;
-    return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways);
-}
-
-// One boundary may have all of a body that moves through a fluid at rest, such as a car or a paddle. Then the fluid is
-// everywhere as fast across the faces as these are. What surrounds the flow has its faces on the other side, and an
-// inlet beside an outlet has no body between them.
-UntoldBoundaries::Behind UntoldBoundaries::lookForWholeBody(const Boundary& boundary) {
-    constexpr double mostUnlike = 0.15, mostOneWay = 0.3, leastThickness = 0.01, atRest = 0.5;
-    std::vector<RigidMotion::Face> faces;
-    for (const auto& [part, number] : boundary.faces)
-        if (const std::optional<Part::Values>& velocities = getValues(velocityAtRest, part)) {
-            const Face& face = parts_[part].getFaces()[number];
-            faces.push_back({face.middle, face.area, velocities->onFaces[number]});
-        }
-    const RigidMotion motion(faces);
-    if (motion.getUnlike() > mostUnlike)
-        return Behind::other;
-    const TripletD farAway = findValueFarFrom(motion.getCentre(), velocityAtRest);
-    double flow = 0, amount = 0, thickness = 0, size = 0, squares = 0, withFlow = 0;
-    for (const auto& [middle, area, velocity] : faces) {
-        const TripletD arm = middle - motion.getCentre(), own = motion.velocityAt(middle);
-        const double across = own.dot(area);
-        flow += across;
-        amount += std::abs(across);
-        thickness -= arm.dot(area);
-        size += arm.length() * area.length();
-        squares += std::abs(across) * own.dot(own);
-        withFlow += std::abs(across) * own.dot(farAway);
-    }
-    if (std::abs(flow) > mostOneWay * amount || thickness < leastThickness * size || withFlow > atRest * squares)
-        return Behind::other;
-    return isFan(boundary, motion) ? Behind::fan : Behind::body;
-}
-
-// A fan that is cut out of the mesh looks like a moving box if its ends are as wide as its casing. It draws the fluid
-// in from its rest, which takes a suction as high as the dynamic pressure, and dams up none.
-bool UntoldBoundaries::isFan(const Boundary& boundary, const RigidMotion& motion) {
-    constexpr double dammedUp = 0.3, rounding = 0.2, flank = 0.2, end = 0.9, mostSlanted = 0.1;
-    struct End {
-        double pressure = 0, dynamic = 0;
-    } before, behind;
-    double slanted = 0, whole = 0;
-    const double farAway = findValueFarFrom(motion.getCentre(), "Pressure").x();
-    for (const auto& [part, number] : boundary.faces) {
-        const std::optional<Part::Values>&pressure = getValues("Pressure", part), &density = getValues("Density", part);
-        if (!pressure || !density)
-            return false;
-        const Face& face = parts_[part].getFaces()[number];
-        const TripletD movement = motion.velocityAt(face.middle),
-                       velocity = getValues(velocityAtRest, part)->inCells[number];
-        const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
-                     share = area / face.area.length();
-        if (!(area > 0))
-            continue; // at rest, or along the movement
-        whole += area;
-        slanted += share > flank && share < end ? area : 0;
-        End& own = across < 0 ? before : behind;
-        own.pressure += (pressure->inCells[number].x() - farAway) * area;
-        own.dynamic += density->inCells[number].x() * velocity.dot(velocity) / 2 * area;
-    }
-    return slanted < mostSlanted * whole && before.pressure < dammedUp * before.dynamic &&
-           std::abs(behind.pressure + behind.dynamic) < rounding * behind.dynamic;
-}
-
-// A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
-// something else there: no flow, or that of another passage. As much flows through a fan that is cut out of the mesh,
-// too, which doesn't move itself.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
-    constexpr double alike = 0.5;
-    double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
-    if (isCarried(boundary))
-        return Behind::body;
-    if (hasPartners(boundary))
-        return Behind::sameFaces;
-    if (const Behind wholeBody = lookForWholeBody(boundary); wholeBody != Behind::other)
-        return wholeBody;
-    std::vector<WayOut> through;
-    for (const WayOut& way : findWaysOut(boundary)) {
-        const double speed = findSpeed(way.mesh, way.element, way.direction),
-                     flow = std::isnan(speed) ? 0 : std::abs(speed) * way.area;
-        whole += flow;
-        const double after = flow > 0 && way.entersFlow ? findSpeed(way.endMesh, way.endElement, way.direction)
-                                                        : std::numeric_limits<double>::quiet_NaN();
-        if (std::isnan(after))
-            continue;
-        if (way.endsInNextZone()) {
-            inNextZone += flow;
-            continue;
-        }
-        behind += flow;
-        difference += std::abs(speed - after) * way.area;
-        through.push_back(way);
-    }
-    if (inNextZone > nearlyAll * whole)
-        return Behind::nextZone;
-    const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
-    if (!goesOn || through.empty() || isFlowFarFrom(through))
-        return Behind::other;
-    return leadThroughMovingBody(through) ? Behind::body : Behind::fan;
+    return isCarried(boundary)     ? Behind::body
+           : hasPartners(boundary) ? Behind::sameFaces
+                                   : flow_.lookBehind(boundary.faces);
 }
 
 // A valve may be shut in the end, and a nozzle be open for a moment: all timesteps, or as many as are soon read.
 std::set<int> UntoldBoundaries::chooseTimesteps() const {
     constexpr size_t least = 4, soonRead = 5'000'000; // elements
     size_t elements = 1;
-    for (const Part& part : parts_)
-        elements += part.getMesh().getElementCenters().size();
+    for (const PartOfSurface& part : parts_)
+        elements += hasUntold(part) ? part.getMesh().getElementCenters().size() : 0;
     std::vector<int> timesteps;
     for (const auto& [timestep, info] : results_.getTransientInfoMap())
         timesteps.push_back(timestep);
@@ -886,13 +416,15 @@ bool UntoldBoundaries::mayMeshMove() const {
            });
 }
 
+// Mass flows are those that somebody at rest sees. What passes the nozzle of a rocket is another.
 void UntoldBoundaries::warnOfTravellers() {
-    constexpr double considerable = 0.02 * 0.02;
-    findPassages(timestep_);
     Names names;
-    for (const Boundary& boundary : boundaries_)
-        if (const Travel travel = follow(boundary); travel.ofFaces > considerable * travel.whole)
-            names.push_back(boundary.name);
+    for (const std::vector<Boundary>* boundaries : {&boundaries_, &openings_})
+        for (const Boundary& boundary : *boundaries)
+            if (isOpening(results_.getBoundaryInfoMap().at(boundary.path)) &&
+                moving_.travel(boundary.faces, {timestep_}))
+                names.push_back(boundary.name);
+    std::ranges::sort(names);
     if (!names.empty())
         warn(UserMsg("The mesh takes openings along: %1. Mass flows there are those that somebody at rest sees. What "
                      "passes the openings themselves differs by their own speed.")
@@ -925,7 +457,7 @@ Names UntoldBoundaries::openShut() {
 }
 
 void UntoldBoundaries::settle() {
-    if (parts_.empty())
+    if (std::ranges::all_of(boundaries_, [](const Boundary& boundary) { return boundary.faces.empty(); }))
         return;
     std::set<int> looked = chooseTimesteps();
     if (const int shown = results_.getCurrentTimestep(); results_.getTransientInfoMap().contains(shown))
@@ -986,21 +518,20 @@ void UntoldBoundaries::settle() {
 
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
-    if (untold && !untold->getUntoldBoundaries().empty())
-        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains, results.getTimestepOfFinalState())
-            .settle();
-}
-
-void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains) {
-    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
-    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
-    if (!untold || std::ranges::none_of(domains, moves))
+    if (!untold)
         return;
+    const auto moves = [&](const std::string& domain) { return results.hasMovingVertices(domain); };
     std::set<std::string> openings;
-    for (const auto& [path, info] : results.getBoundaryInfoMap())
-        if (std::set<std::string>{"", "INLET", "OUTLET", "OPEN"}.contains(info.type) && !info.isUnknown)
-            openings.insert(path);
-    UntoldBoundaries(*untold, openings, results, domains, results.getTimestepOfFinalState()).warnOfTravellers();
+    if (std::ranges::any_of(domains, moves))
+        for (const auto& [path, info] : results.getBoundaryInfoMap())
+            if (isOpening(info) && !untold->getUntoldBoundaries().contains(path))
+                openings.insert(path);
+    if (untold->getUntoldBoundaries().empty() && openings.empty())
+        return;
+    UntoldBoundaries boundaries(*untold, untold->getUntoldBoundaries(), openings, results, domains,
+                                results.getTimestepOfFinalState());
+    boundaries.settle();
+    boundaries.warnOfTravellers();
 }
 
 Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
@@ -1008,7 +539,7 @@ Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& doma
     if (!untold || untold->getShutBoundaries().empty() ||
         !untold->getTimestepsLookedAt().insert(results.getCurrentTimestep()).second)
         return {};
-    return UntoldBoundaries(*untold, untold->getShutBoundaries(), results, domains, results.getCurrentTimestep())
+    return UntoldBoundaries(*untold, untold->getShutBoundaries(), {}, results, domains, results.getCurrentTimestep())
         .openShut();
 }
 

@@ -24,11 +24,9 @@ class TROVDIImp;
 //
 // All else stays untold, and lets pass what the cells have: inlets, outlets, walls that air is blown through, fans
 // between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
+//
+// Another one names openings that the mesh takes along, as the nozzle of a rocket.
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
-
-// Mass flows are those that somebody at rest sees. A message names openings that the mesh takes along, as the nozzle of
-// a rocket: what passes them is another.
-void warnOfTravellingOpenings(TROVDIImp& results, const std::set<std::string>& domains);
 
 // In a large run only some timesteps tell it. Where the one that is shown now has a flow through such a wall, this is
 // an opening from now on, unless it moves there. Gives the paths of those.

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -100,10 +101,9 @@ std::unique_ptr<Variable> readMeanOfPhases(const std::string& quantity, const Do
     for (const std::string& phase : listPhasesWith(quantity, results))
         if (auto value = readInElements(phase + "." + quantity, mesh, results, timestep);
             value && value->isVector() == (components == 3)) {
-            auto share = readInElements(phase + ".VolumeFraction", mesh, results, timestep);
-            if (!share)
-                share = readInElements(phase + ".Volume Fraction", mesh, results, timestep);
-            phases.push_back({std::move(value), std::move(share)});
+            const std::string share = VariableNameUtils::findVolumeFraction(
+                phase, [&](const auto& name) { return results.hasVariable(name, mesh.getName()); });
+            phases.push_back({std::move(value), readInElements(share, mesh, results, timestep)});
         }
     if (phases.empty())
         return nullptr;

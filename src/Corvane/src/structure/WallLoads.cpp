@@ -11,6 +11,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -233,9 +234,8 @@ FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
 
 // Whether a variable is a formula with the temperature at the wall, or with another such formula.
 bool isMadeOfTemperature(const std::string& variable, const std::string& domain) {
-    return PointsOfGeometry::isMadeOf(variable, domain, [](const std::string& name) {
-        return name == "Temperature" || name.ends_with(".Temperature");
-    });
+    return isMadeOf(variable, domain,
+                    [](const std::string& name) { return name == "Temperature" || name.ends_with(".Temperature"); });
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.

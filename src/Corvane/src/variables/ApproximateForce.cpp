@@ -4,6 +4,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/variables/FacesBeside.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -21,6 +22,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/DerivedDimensions.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 #include <functional>
 #include <map>
@@ -137,6 +139,9 @@ class SurfaceForce {
         phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
         if (phases_.empty())
             phases_ = {""}; // files that don't name their fluid
+        if (const std::vector<std::string> moving = listPhasesWithVelocity(*results_);
+            phases_.size() == 1 && !isNamed_ && !isWall_ && moving.size() > 1)
+            phases_ = moving; // named by their variables alone; on walls all have one pressure
         for (const std::string& phase : phases_)
             addPhase(phase);
     }
@@ -170,13 +175,14 @@ class SurfaceForce {
         return "Pressure";
     }
 
-    std::string chooseVolumeFraction(const std::string& prefix) const {
+    std::string chooseVolumeFraction(const std::string& phase) const {
         if (!isShared())
             return "";
-        for (const char* name : {"Volume Fraction", "Conservative Volume Fraction"})
-            if (exists(prefix + name, domain_) && find(prefix + name))
-                return prefix + name;
-        failWithout(prefix + "Volume Fraction");
+        const auto isThere = [this](const std::string& name) { return exists(name, domain_) && find(name); };
+        const std::string name = VariableNameUtils::findVolumeFraction(phase, isThere);
+        if (!isThere(name))
+            failWithout(name);
+        return name;
     }
 
     PhaseVariable choose(const std::string& prefix, const std::string& quantity) const {
@@ -243,7 +249,7 @@ class SurfaceForce {
             throw data::notFound(UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flowName));
         double offset = 0;
         const std::string pressureName = choosePressure(offset);
-        const std::string fractionName = chooseVolumeFraction(prefix);
+        const std::string fractionName = chooseVolumeFraction(phase);
         const PhaseVariable shearName = chooseShear(prefix), velocityName = choose(prefix, "Velocity");
         const std::string carriedName = findAtRest(velocityName.name, domain_);
         if (!isWall_) {

@@ -9,6 +9,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -137,8 +138,10 @@ void ComputedVariables::createFlow(trovdi::DIVariableInfo info) const {
 void ComputedVariables::followSources(const std::string& flow) const {
     const std::string fluid = flow.substr(0, flow.rfind('.') + 1);
     std::set<std::string> sources;
-    for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "VolumeFraction", "Pressure"})
+    for (const char* quantity : {"Velocity", "Density", "Pressure"})
         sources.insert({fluid + quantity, quantity});
+    for (const char* share : volumeFractions)
+        sources.insert({fluid + share, share});
     VariableUtilities::findVariableObject(flow)->setValue("Variable", StringUtilities::setToString(sources, ','));
 }
 
@@ -187,6 +190,15 @@ bool ComputedVariables::hasVariables(const std::string& phase, const std::vector
     });
 }
 
+bool ComputedVariables::hasVolumeFraction(const std::string& phase) const {
+    const auto exists = [&](const std::string& name) { return hasVariables("", {name}); };
+    return exists(VariableNameUtils::findVolumeFraction(phase, exists));
+}
+
+bool ComputedVariables::hasOwnFlow(const std::string& phase) const {
+    return hasVariables(phase, {"Velocity", "Density"}) && hasVolumeFraction(phase);
+}
+
 void ComputedVariables::createMassFlows() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(massFlow),
@@ -210,8 +222,7 @@ void ComputedVariables::createMassFlows() const {
     std::vector<std::string> phases = results_.getPhases(7, "");
     if (phases.size() > 1)
         for (const std::string& phase : phases)
-            if (hasVariables("", {"Velocity", "Density"}) ||
-                hasVariables(phase, {"Velocity", "Density", "Volume Fraction"})) {
+            if (hasVariables("", {"Velocity", "Density"}) || hasOwnFlow(phase)) {
                 info.name = phase + "." + nameOf(massFlow);
                 createFlow(info);
             }
@@ -232,8 +243,7 @@ void ComputedVariables::createMassFlows() const {
     for (const auto& [name, variable] : variables) {
         const std::string phase = name.substr(0, name.rfind('.'));
         if (name == phase + ".Density" && (flowAlike || isVector(phase + ".Velocity")) &&
-            std::ranges::count(phases, phase) == 0 &&
-            (hasVariables(phase, {"Volume Fraction"}) || hasVariables(phase, {"VolumeFraction"}))) {
+            std::ranges::count(phases, phase) == 0 && hasVolumeFraction(phase)) {
             info.name = phase + "." + nameOf(massFlow);
             createFlow(info);
         }
@@ -269,7 +279,7 @@ void ComputedVariables::createForces() const {
                            });
     if (phases.size() > 1 && !isLacking)
         for (const std::string& phase : phases)
-            if (hasVariables(phase, {"Velocity", "Density", "Volume Fraction"}) && hasVariables("", {"Pressure"})) {
+            if (hasOwnFlow(phase) && hasVariables("", {"Pressure"})) {
                 info.name = phase + "." + nameOf(force);
                 createFlow(info);
             }

@@ -26,6 +26,8 @@ class ComputedVariables {
     void followSources(const std::string& flow) const;
     void createStatistics(const trovdi::DIVariableInfo& info) const; // "Pressure.Trnavg" and its kin
     bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
+    bool hasVolumeFraction(const std::string& phase) const;
+    bool hasOwnFlow(const std::string& phase) const;
 
     const TROVDIImp& results_;
     bool append_;

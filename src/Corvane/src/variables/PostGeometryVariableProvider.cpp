@@ -30,6 +30,7 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 #include <array>
@@ -188,13 +189,16 @@ std::string chooseVariable(const std::string& fluid, const std::string& quantity
     return "";
 }
 
+std::string chooseVolumeFraction(const std::string& fluid, const std::string& domain) {
+    const auto exists = [&](const auto& name) { return Geometry::getGeometryInfo()->variableExists(name, domain); };
+    const std::string own = VariableNameUtils::findVolumeFraction(fluid, exists);
+    return exists(own) ? own : chooseVariable("", volumeFractions[0], domain);
+}
+
 // What the approximated mass flow is made of. Phases without a value of their own take the mixture's.
 FlowVariables findFlowVariables(const std::string& fluid, const std::string& domain) {
     FlowVariables names{chooseVariable(fluid, "Density", domain), chooseVariable(fluid, "Velocity", domain),
-                        fluid.empty() ? findShareOfFlow(domain) : chooseVariable(fluid, "Volume Fraction", domain)};
-    if (const std::string share = fluid + ".VolumeFraction"; // as some files have it
-        names.volumeFraction.empty() && Geometry::getGeometryInfo()->variableExists(share, domain))
-        names.volumeFraction = share;
+                        fluid.empty() ? findShareOfFlow(domain) : chooseVolumeFraction(fluid, domain)};
     if (names.velocity.empty())
         for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
             if (names.velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/isSystemVariable.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/ElementExpressions.h"
@@ -11,7 +12,6 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -118,11 +118,10 @@ void VariableZAQObject::deleteComponents() const {
 
 void VariableZAQObject::initialize(const std::string& parentPath, const std::string& name) {
     if (isA("user-variable")) {
-        for (const std::string& system : TROVDIImp::getSystemVarNameList())
-            if (name == system || name.ends_with("." + system))
-                throw data::error(UserMsg("The name '%1' is a system variable name and cannot be used for a User "
-                                          "Defined Variable.")
-                                      .arg(name));
+        if (isSystemVariable(name))
+            throw data::error(UserMsg("The name '%1' is a system variable name and cannot be used for a User Defined "
+                                      "Variable.")
+                                  .arg(name));
         // Where results lack what others bring, his formula counts. What was there before comes back beside them, too.
         VariableZAQObject* const known = VariableUtilities::findVariableObject(name);
         const bool mayCount = !isA("vector-variable") && isFreeForFormula(name);

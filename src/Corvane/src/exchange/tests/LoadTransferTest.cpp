@@ -113,8 +113,10 @@ TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
     importModel("plate.cdb");
     run("> load filename=" + folder + "plate.res, multifile=append\n");
     reader.changeTimestepByCase(2, "Case plate", false);
-    reader.changeTimestepByCase(1, DataReader::getCurrentCaseList().at(1), false);
+    const std::string other = DataReader::getCurrentCaseList().at(1);
+    reader.changeTimestepByCase(1, other, false);
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
+    EXPECT_EQ(evaluate("force_z()@CASE:" + other + ".Model"), UNDEFINED);
 }
 
 // Its pressures grow with the number of the timestep, its temperatures by 10 K.

@@ -175,9 +175,7 @@ TEST_F(CgnsWriters, ShowByTheFlowOfEachPhaseWhichUntoldBoundariesAreWalls) {
         open({base("Base", 3, {column})});
         EXPECT_EQ(typeOf("Floor"), rise == 0 ? "WALL" : "");
         EXPECT_NEAR(evaluate("Gas.massFlow()@Floor"), 0.01 * 2 * rise * 12, 1e-5);
-        if (rise == 0) {
-            EXPECT_NEAR(calculate("force_z", "Floor"), -5 * 12, 1e-2);
-        }
+        EXPECT_NEAR(calculate("force_z", "Floor"), -(5 + 0.01 * 2 * rise * rise) * 12, 1e-3);
     }
 }
 
@@ -359,6 +357,10 @@ TEST_F(CgnsWriters, ShowByTheMeshWhichUntoldBoundariesMove) {
             EXPECT_EQ(std::abs(calculate("massFlow", "Last")) < 1e-3, kind.isLastWall);
         }
     }
+    Nodes oneTold = {atLowX("First"), atHighX("Last")};
+    oneTold[0].data = "BCInflow";
+    open({runOf(driving, withSpeed(40), oneTold)});
+    EXPECT_NE(allWarnings().find("takes openings along: 'First', 'Last'"), std::string::npos) << allWarnings();
     Nodes calledWalls = {atLowX("Inlet"), atHighX("Last")};
     for (Node& end : calledWalls)
         end.data = "BCWall";

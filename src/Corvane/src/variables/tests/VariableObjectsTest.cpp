@@ -532,6 +532,19 @@ TEST_F(VariableObjects, OfTheUserMayHaveTheNameOfAComponentInOtherResults) {
     EXPECT_EQ(evaluate(own), 7);
 }
 
+// Functions count on them: "force_x" adds up 'Force X'.
+TEST_F(VariableObjects, OfTheUserGiveWayToThoseOfTheSystem) {
+    const auto measure = [] { return std::pair(evaluate("force_x()@Inlet"), evaluate("areaAve(Normal X)@Inlet")); };
+    load("duct.res", resultswriter::writeDuct);
+    const auto alone = measure();
+    run("> close\nUSER SCALAR VARIABLE: Force X\n  Expression = 7 [N]\nEND\n"
+        "USER SCALAR VARIABLE: Normal X\n  Expression = 7\nEND\n");
+    warnings.clear();
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(measure(), alone);
+    EXPECT_EQ(warnings.size(), 2u) << "those have values again without results";
+}
+
 // The program knows the distance from the axis of a machine, and the user that from the middle of his duct.
 TEST_F(VariableObjects, OfTheUserCountWhereTheProgramHasNoneOfItsOwn) {
     const std::map<std::string, std::string> formulas = {
