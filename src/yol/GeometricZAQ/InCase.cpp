@@ -35,8 +35,4 @@ std::string InCase::find(const GeometricZAQObject& object) {
     return "";
 }
 
-bool InCase::hasNumbersOfAnother() {
-    return current_ && !current_->casePath_.empty() && current_->casePath_ != getActiveCasePath();
-}
-
 } // namespace yol

@@ -18,7 +18,6 @@ class InCase {
     InCase(const InCase&) = delete;
 
     static std::string find(const GeometricZAQObject& object); // the path
-    static bool hasNumbersOfAnother();                         // the case in which something is made now
 
     // Tells by the names of two cases whether the first goes through times that aren't those of the second.
     using HasOwnTimes = bool (*)(const std::string& caseName, const std::string& other);

@@ -20,7 +20,6 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/InCase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -75,17 +74,6 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
                  "'CASE:NAME.%1' means another.")
              .arg(location)
              .arg(active->getName()));
-}
-
-// He has made it for one design, and sees it in another that he has loaded beside it or reports with its template.
-void warnOfPlacesInOthers(const std::string& location, const std::string& path) {
-    static std::set<std::uint64_t> told; // by case
-    const ZAQObject* own = ObjectDB::instance()->getObjectByPath(path);
-    if (own && !OwnCases::getNames().empty() && InCase::hasNumbersOfAnother() && told.insert(own->getSerial()).second)
-        warn(UserMsg("Places with a formula lie in all cases where the numbers of one put them: '%1' means that of "
-                     "'%2'. Where designs differ, make a place for each, with 'CASE:NAME.%1' in its formula.")
-                 .arg(location)
-                 .arg(own->getName()));
 }
 
 // The drag of one design over the dynamic pressure of another is an easy slip, as a named expression may hold the
@@ -205,10 +193,8 @@ std::vector<ZAQObject*> PostCalcDomainLimiter::findLocations(const std::string& 
     std::string location = locator, caseName;
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);
     const Names cases = getCases(locator);
-    if (getPathOfCase(locator).empty() && getCaseNameOf(locator).empty()) {
+    if (getPathOfCase(locator).empty() && getCaseNameOf(locator).empty())
         warnOfActiveCase(locator, cases.front());
-        warnOfPlacesInOthers(locator, cases.front());
-    }
     std::vector<ZAQObject*> found;
     for (const std::string& path : cases)
         if (ZAQObject* object = PostWylLocatorsIF::findLocation(location, path, kind);

@@ -106,10 +106,6 @@ TEST_F(BesideOthers, WhatAPlaneCutsStaysWithIt) {
         for (const char* place : {"Middle", "Around"})
             EXPECT_NEAR(inCase("ave(X)", caseName, place), 2, 1e-5) << caseName << place;
     EXPECT_NEAR(inCase("volume()", "short", "Before"), volume, 1e-5);
-    const auto tellsWhose = [](const std::string& text) {
-        return text.starts_with("Places with a formula lie in all");
-    };
-    EXPECT_EQ(std::ranges::count_if(warnings, tellsWhose), 1);
 }
 
 // Wherever the user has made them, and whichever case goes. A steady case keeps the place that their own case gives it.
