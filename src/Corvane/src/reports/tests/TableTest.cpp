@@ -88,9 +88,7 @@ TEST_F(TableTest, GoesOnSpeakingOfTheDesignThatItWasMadeFor) {
         EXPECT_EQ(saved("T"), first) << step;
         EXPECT_EQ(saved("Second"), second) << step;
     }
-    ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_TRUE(has(warnings[0], "'Inlet' means that of 'Case duct'")) << "where the planes lie in the others";
-    warnings.clear();
+    EXPECT_EQ(warnings, Names());
     run("> unload case=Case duct\n");
     EXPECT_TRUE(has(saved("T"), "variant.res"));
     ASSERT_EQ(warnings.size(), 1u);
