@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <complex>
+#include <numbers>
 
 using namespace yol;
 
@@ -37,6 +38,30 @@ Node makeFlow(F velocity, int high = wide) {
     for (size_t c = 0; c < 3; ++c)
         fields[2 + c] = array("Velocity" + std::string(1, char('X' + c)), xyz[c]);
     return zone;
+}
+
+// A period of a flow that changes with its phase, while the mesh goes along the wall as `shift` tells.
+template <class F, class Shift>
+Node makePeriod(F speed, Shift shift) {
+    constexpr int steps = 16;
+    Node run;
+    Reals times;
+    for (int step = 0; step < steps; ++step) {
+        const double phase = times.emplace_back(2 * std::numbers::pi * step / steps);
+        Node now = makeFlow([&](double, double, double z) { return std::array{speed(z, phase), 0., 0.}; });
+        for (Node& part : now.children)
+            if (part.label == "GridCoordinates_t" || part.label == "FlowSolution_t") {
+                part.name += std::to_string(step);
+                if (part.label == "GridCoordinates_t")
+                    for (double& x : std::get<Reals>(part.children[0].data))
+                        x += shift(phase);
+                if (step > 0)
+                    run.children.push_back(part);
+            }
+        if (step == 0)
+            run = now;
+    }
+    return base("Base", 3, {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}}, run});
 }
 
 // Swirl in tetrahedra: a row between them leans, and the swirl is another there.
@@ -111,6 +136,49 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
         }
         EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
     }
+}
+
+// At single moments a wall at rest looks as if it moved, where thick cells hide how the flow comes to rest on it.
+TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
+    using Wave = std::function<double(double phase)>;
+    const auto swing = [](double height, double phase, double depth) {
+        return std::real(std::exp(std::complex(-height / depth, phase - height / depth)));
+    };
+    const Wave still = [](double) { return 0.; };
+    for (const auto& [name, speed, ofWall, shift, tolerance] :
+         std::initializer_list<std::tuple<const char*, std::function<double(double, double)>, Wave, Wave, double>>{
+             {"waves over the bed of a sea",
+              [&](double z, double phase) { return std::cos(phase) - swing(z, phase, 0.75); }, still, still, 1e-3},
+             {"a piston that is slower than the leakage beside it, which changes",
+              [](double z, double phase) {
+                  return (2 + std::sin(phase)) * (z * (wide - z) + 0.25) / wide - 0.2 * (1 - z / wide);
+              },
+              [](double) { return -0.2; }, still, 0.1},
+             {"a plate that swings in still water and takes the mesh along",
+              [&](double z, double phase) { return swing(z, phase, 2); }, [](double phase) { return std::cos(phase); },
+              [](double phase) { return std::sin(phase); }, 0.06}}) {
+        SCOPED_TRACE(name);
+        open({makePeriod(speed, shift)});
+        for (int step = 1; step <= 16; ++step) {
+            run("> load timestep=" + std::to_string(step) + "\n");
+            const double phase = 2 * std::numbers::pi * (step - 1) / 16;
+            EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWall(phase)) / 0.5, tolerance) << step;
+        }
+    }
+}
+
+// Below the first cell of a lid that has just set off, the flow beside it tells too low a speed.
+TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
+    Node zone = makeFlow([](double, double, double z) { return std::array{std::erfc(z), 0., 0.}; });
+    for (Node& part : zone.children)
+        for (Node& wall : part.children)
+            if (wall.label == "BC_t" && wall.name == "Low Z")
+                wall.children.push_back({"Lid",
+                                         "BCDataSet_t",
+                                         "BCWall",
+                                         {{"DirichletData", "BCData_t", {}, {array("VelocityX", Reals{1})}}}});
+    open({base("Base", 3, {zone})});
+    EXPECT_NEAR(findSlope("Velocity u"), (std::erfc(0.5) - 1) / 0.5, 0.01);
 }
 
 TEST_F(WallMotion, AcrossAStrongerFlowIsToldForItself) {
