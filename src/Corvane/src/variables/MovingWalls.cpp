@@ -28,14 +28,16 @@ void MovingWalls::findWalls() {
             }
 }
 
-MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results)
-    : mesh_(mesh), name_(velocity.getName()), results_(results), inCells_(velocity, mesh) {
+MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes)
+    : mesh_(mesh), name_(velocity.getName()), results_(results), wholes_(wholes), inCells_(velocity, mesh) {
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_); });
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
     if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
+    for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
+        wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
 }
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
@@ -48,6 +50,10 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
     std::vector<RowsAtWall::Contact> contacts;
     for (const MeanMotion& frame : frames)
         contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
+    const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value();
+    if (frames.size() == 1 && isInDoubt)
+        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
+            contacts[0] = *whole;
     if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
         for (size_t i = 0; i < frames_.size(); ++i)
             if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
@@ -56,9 +62,20 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
         return frames.size() == 1 && swings(wall, *found) ? found->motion : frames[size_t(found - contacts.begin())];
+    if (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient")
+        doubtful_.push_back(boundaries_[wall]);
     const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
                                         [](const auto& contact) { return contact.motion.has_value(); });
     return movesInAll ? contacts[0].motion : std::nullopt;
+}
+
+const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
+    auto& [parts, contact] = wholes_[boundaries_[wall]];
+    if (parts.size() < 2)
+        return nullptr;
+    if (!contact)
+        contact = RowsAtWall::findContact(parts);
+    return &*contact;
 }
 
 // When it turns round, a wall looks as if it were at rest.

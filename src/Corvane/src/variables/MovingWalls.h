@@ -4,6 +4,8 @@
 #include "Corvane/src/variables/MotionOfMesh.h"
 #include "Corvane/src/variables/RowsAtWall.h"
 
+#include <map>
+
 namespace yol {
 
 // The walls of a mesh, and how they move. The results tell it where the domain turns or the mesh moves, and else the
@@ -11,18 +13,30 @@ namespace yol {
 class MovingWalls {
   public:
     using FaceSets = std::vector<int>;
-    MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results);
+    struct Whole { // a wall that may run through several meshes at rest
+        std::vector<RowsAtWall::Part> parts;
+        std::optional<RowsAtWall::Contact> contact; // once it has been asked for
+    };
+    using Wholes = std::map<std::string, Whole>; // by boundary
+
+    // Ask for motions once those of all meshes are there: they tell them together.
+    MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes);
+    MovingWalls(const MovingWalls&) = delete;
+    MovingWalls& operator=(const MovingWalls&) = delete;
 
     const std::vector<FaceSets>& getFaceSets() const { return walls_; } // of each wall
     // How a wall moves, by its number, as the velocity is seen. Nothing when the flow doesn't stick to it.
     std::optional<MeanMotion> findMotion(size_t wall);
+    // Of those asked for, the boundaries that seem to move at the only timestep of a run.
+    const std::vector<std::string>& getDoubtful() const { return doubtful_; }
 
   private:
     // By wall and frame.
     using Proofs = std::vector<std::vector<RowsAtWall::ProofOverTime>>;
 
     void findWalls();
-    std::optional<MeanMotion> readGiven(size_t wall) const; // where the solver was told that it glides
+    const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
+    std::optional<MeanMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // As the whole run tells; null for a single timestep.
@@ -32,12 +46,14 @@ class MovingWalls {
     const DomainGeometry& mesh_;
     const std::string name_; // of the velocity
     TROVDIImp& results_;
+    Wholes& wholes_;
     const ElementValues inCells_;
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;
     const std::vector<RowsAtWall>* rows_ = nullptr;
     std::vector<MeanMotion> frames_{MeanMotion()}; // at rest, and that of the domain where it has one
     std::optional<MotionOfMesh> motionOfMesh_;
+    std::vector<std::string> doubtful_;
 };
 
 } // namespace yol

@@ -337,8 +337,10 @@ void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) con
     proof.across += CommonMotion(lookAcross(ends)).proof;
 }
 
-RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) const {
-    std::vector<OnWall> ends = findEnds(velocityIn);
+RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
+    std::vector<OnWall> ends;
+    for (const auto& [rows, velocityIn] : parts)
+        std::ranges::copy(rows->findEnds(velocityIn), std::back_inserter(ends));
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
     };

@@ -31,7 +31,12 @@ class RowsAtWall {
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
     static VelocityReader readFrom(const ElementValues& inCells, const MeanMotion& frame); // as that sees them
-    Contact findContact(const VelocityReader& velocityIn) const;
+    Contact findContact(const VelocityReader& velocityIn) const { return findContact({{this, velocityIn}}); }
+    struct Part { // of a wall, in one of the meshes that it runs through
+        const RowsAtWall* rows;
+        VelocityReader velocityIn;
+    };
+    static Contact findContact(const std::vector<Part>& parts);
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {

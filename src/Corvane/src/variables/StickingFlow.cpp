@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <deque>
 #include <optional>
 
 namespace yol {
@@ -105,11 +106,9 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
     return cells;
 }
 
-} // namespace
-
-TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results) {
+// Gives the slopes on the outer faces.
+TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& walls) {
     const DomainGeometry& mesh = velocity.mesh;
-    MovingWalls walls(mesh, velocity.whole, results);
     std::vector<CellAtWall> cells;
     for (size_t i = 0; i < walls.getFaceSets().size(); ++i)
         std::ranges::copy(findSticking(velocity, walls.getFaceSets()[i], walls.findMotion(i)),
@@ -141,6 +140,22 @@ TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& result
             area += cells[cell].area;
         }
         velocity.slopes[size_t(corners[first].node)] = Triplet(sum * (1 / area));
+    }
+    return onFaces;
+}
+
+} // namespace
+
+std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
+                                           std::set<std::string>& doubtful) {
+    MovingWalls::Wholes wholes;
+    std::deque<MovingWalls> walls;
+    for (const VelocityInCells& velocity : velocities)
+        walls.emplace_back(velocity.mesh, velocity.whole, results, wholes);
+    std::vector<TripletYOLVector> onFaces;
+    for (size_t i = 0; i < walls.size(); ++i) {
+        onFaces.push_back(correctSlopes(velocities[i], walls[i]));
+        doubtful.insert(walls[i].getDoubtful().begin(), walls[i].getDoubtful().end());
     }
     return onFaces;
 }

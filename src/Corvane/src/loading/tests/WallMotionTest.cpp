@@ -167,18 +167,23 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
     }
 }
 
-// Below the first cell of a lid that has just set off, the flow beside it tells too low a speed.
+// The flow beside a lid that has just set off tells too low a speed, and at a single timestep none for certain.
 TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
-    Node zone = makeFlow([](double, double, double z) { return std::array{std::erfc(z), 0., 0.}; });
-    for (Node& part : zone.children)
-        for (Node& wall : part.children)
-            if (wall.label == "BC_t" && wall.name == "Low Z")
-                wall.children.push_back({"Lid",
-                                         "BCDataSet_t",
-                                         "BCWall",
-                                         {{"DirichletData", "BCData_t", {}, {array("VelocityX", Reals{1})}}}});
-    open({base("Base", 3, {zone})});
-    EXPECT_NEAR(findSlope("Velocity u"), (std::erfc(0.5) - 1) / 0.5, 0.01);
+    const Node given{
+        "Lid", "BCDataSet_t", "BCWall", {{"DirichletData", "BCData_t", {}, {array("VelocityX", Reals{1})}}}};
+    const Node time{"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.25})}};
+    for (const bool isGiven : {false, true}) {
+        Node zone = makeFlow([](double, double, double z) { return std::array{std::erfc(z), 0., 0.}; });
+        for (Node& part : zone.children)
+            for (Node& wall : part.children)
+                if (isGiven && wall.label == "BC_t" && wall.name == "Low Z")
+                    wall.children.push_back(given);
+        open({base("Base", 3, {time, zone})});
+        const double slope = findSlope("Velocity u");
+        EXPECT_EQ(std::abs(slope - (std::erfc(0.5) - 1) / 0.5) < 0.01, isGiven) << slope;
+        const char* const doubtful = isGiven ? "'High X' and 3 more may be off" : "'High X' and 4 more may be off";
+        EXPECT_NE(allWarnings().find(doubtful), std::string::npos) << allWarnings();
+    }
 }
 
 TEST_F(WallMotion, AcrossAStrongerFlowIsToldForItself) {
