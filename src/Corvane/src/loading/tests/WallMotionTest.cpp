@@ -24,19 +24,24 @@ double pulsate(double height, double phase) {
     return std::real((1. - std::exp(-(1. + 1i) * height / 1.5)) * std::exp(1i * phase));
 }
 
-// Fills a block over the wall "Low Z". velocity(x, y, height) gives that in a cell.
+// Gives a block the velocity(x, y, height) in its cells over the wall "Low Z".
 template <class F>
-Node makeFlow(F velocity, int high = wide) {
-    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, high}, .hasVelocity = true}.makeZones()[0];
+void fill(Node& zone, F velocity, int high = wide, int from = 0, int to = wide) {
     std::array<Reals, 3> xyz;
     for (int k = 0; k < high; ++k)
         for (int j = 0; j < wide; ++j)
-            for (int i = 0; i < wide; ++i)
+            for (int i = from; i < to; ++i)
                 for (size_t c = 0; const double value : velocity(i + 0.5, j + 0.5, k + 0.5))
                     xyz[c++].push_back(value);
     Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
     for (size_t c = 0; c < 3; ++c)
         fields[2 + c] = array("Velocity" + std::string(1, char('X' + c)), xyz[c]);
+}
+
+template <class F>
+Node makeFlow(F velocity, int high = wide) {
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, high}, .hasVelocity = true}.makeZones()[0];
+    fill(zone, velocity, high);
     return zone;
 }
 
@@ -277,6 +282,26 @@ TEST_F(WallMotion, IsAnotherBelowEachLeaningCellWhereTheWallTurns) {
     findSlope("Velocity in Stn Frame u");
     for (const char* extreme : {"minVal", "maxVal"})
         EXPECT_NEAR(calculate(extreme, "Low X", "Slope X"), 0, 1e-3) << extreme;
+}
+
+// The layer where a belt begins is too thin to tell how fast it is.
+TEST_F(WallMotion, IsToldByAllBlocksThatTheWallRunsThrough) {
+    const auto speed = [](double x, double z) { return std::exp(-z / (x < wide / 2 ? 0.8 : 6)); };
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {wide / 2, wide, wide}, .hasVelocity = true}.makeZones();
+    double slope = 0;
+    for (const int block : {0, 1}) {
+        const int from = block * wide / 2, to = from + wide / 2;
+        fill(
+            zones[size_t(block)],
+            [&](double x, double, double z) {
+                return std::array{speed(x, z), 0., 0.};
+            },
+            wide, from, to);
+        for (double x = from + 0.5; x < to; ++x)
+            slope += (speed(x, 0.5) - 1) / 0.5 / wide;
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(findSlope("Velocity u"), slope, 0.01);
 }
 
 // Water that a disc drags along, which turns with its domain.
