@@ -47,17 +47,7 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
         for (const std::optional<MeanMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
-    std::vector<RowsAtWall::Contact> contacts;
-    for (const MeanMotion& frame : frames)
-        contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
-    const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value();
-    if (frames.size() == 1 && isInDoubt)
-        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
-            contacts[0] = *whole;
-    if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
-        for (size_t i = 0; i < frames_.size(); ++i)
-            if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
-                contacts[i].sticks = !proof->isCertain();
+    const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
     const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
@@ -67,6 +57,21 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
     const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
                                         [](const auto& contact) { return contact.motion.has_value(); });
     return movesInAll ? contacts[0].motion : std::nullopt;
+}
+
+std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<MeanMotion>& frames) const {
+    std::vector<RowsAtWall::Contact> contacts;
+    for (const MeanMotion& frame : frames)
+        contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
+    const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value(); // at rest, or how it moves
+    if (frames.size() == 1 && isInDoubt)
+        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
+            contacts[0] = *whole;
+    if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
+        for (size_t i = 0; i < frames_.size(); ++i)
+            if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
+                contacts[i].sticks = !proof->isCertain();
+    return contacts;
 }
 
 const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {

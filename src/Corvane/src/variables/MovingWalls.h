@@ -35,6 +35,8 @@ class MovingWalls {
     using Proofs = std::vector<std::vector<RowsAtWall::ProofOverTime>>;
 
     void findWalls();
+    // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
+    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<MeanMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
     std::optional<MeanMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
