@@ -54,6 +54,13 @@ UnitDimensions temperature() {
     return dimensions;
 }
 
+UnitDimensions velocity() {
+    UnitDimensions dimensions;
+    dimensions.setValue(UnitDimensions::LENGTH, 1);
+    dimensions.setValue(UnitDimensions::TIME, -1);
+    return dimensions;
+}
+
 UnitDimensions heatCapacity() { // per mass
     UnitDimensions dimensions;
     dimensions.setValue(UnitDimensions::LENGTH, 2);
@@ -174,9 +181,10 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
         for (const CgnsZone& zone : contents_.zones)
             if (zone.mayTurnInRadians)
                 lines += (lines.empty() ? "" : ", ") + zone.name;
-    if (constexpr std::string_view start = "Temperature at "; name.starts_with(start))
-        if (const std::optional<float> given = readGivenTemperature(name.substr(start.size())))
-            return StringUtilities::toString(*given, "%.9g");
+    for (const std::string quantity : {"Temperature", "VelocityX", "VelocityY", "VelocityZ"})
+        if (const std::string start = quantity + " at "; name.starts_with(start))
+            if (const std::optional<float> given = readGiven(quantity, name.substr(start.size())))
+                return StringUtilities::toString(*given, "%.9g");
     if (constexpr std::string_view start = "May Overlap "; name.starts_with(start))
         if (const CgnsZone* zone = zoneOf(name.substr(start.size())); zone && zone->isOverset)
             return "true";
@@ -389,17 +397,18 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
     return interfaces;
 }
 
-std::optional<float> TROVDIImpCgns::readGivenTemperature(const std::string& boundary) const {
+std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const std::string& boundary) const {
     const auto known = boundaries_.find(boundary);
     if (known == boundaries_.end() || known->second.type != "WALL")
         return std::nullopt;
+    const UnitDimensions dimensions = quantity == "Temperature" ? temperature() : velocity();
     std::set<float> given;
     const auto take = [&](const CgnsZone& zone, const CgnsNode& condition) {
         for (const CgnsNode* set : condition.all("BCDataSet_t"))
             if (const CgnsNode* data = set->named("DirichletData"))
-                if (const CgnsNode* array = data->named("Temperature"); array && array->count() == 1)
-                    given.insert(units_.toBase(temperature())(
-                        zone.toUnitsOfCase(file_, *data, *array, temperature())(file_.read<float>(array)[0])));
+                if (const CgnsNode* array = data->named(quantity); array && array->count() == 1)
+                    given.insert(units_.toBase(dimensions)(
+                        zone.toUnitsOfCase(file_, *data, *array, dimensions)(file_.read<float>(array)[0])));
     };
     for (size_t z = 0; z < contents_.zones.size(); ++z)
         for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p)

@@ -2,7 +2,10 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -278,19 +281,49 @@ static std::optional<double> estimateReference(const State& state) {
 struct Telling {
     State state;
     double reference;
+    std::shared_ptr<const void> values = {}; // of that state, where they are of another timestep
 };
+
+// A run that starts from rest has an even pressure, and ends with what the machine makes of it.
+static std::optional<Telling> findTellingAtEnd(const State& now, const std::string& phase, const std::string& domain) {
+    constexpr double even = 1e-5;
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
+    if (!mesh || !results.isTransientCase() || now.spreadOf(&State::density).scatter > even)
+        return std::nullopt;
+    const auto values = std::make_shared<std::array<FloatYOLVectorConcrete, 3>>();
+    for (size_t i = 0; const char* const name : {"Pressure", "Density", "Temperature"}) {
+        trovdi::DIFieldData atVertices;
+        const std::unique_ptr<Variable> inElements =
+            readInElements(phase + name, *mesh, results, results.getTransientInfoMap().rbegin()->first, &atVertices);
+        if (!inElements || inElements->isVector())
+            return std::nullopt;
+        std::vector<float> all(atVertices.values.begin(), atVertices.values.end());
+        for (const std::string& set : all.empty() ? mesh->getElementSetNames() : std::vector<std::string>()) {
+            const SetValues inSet(*inElements, VarLocation::Element, set);
+            for (size_t element = 0; element < inSet.size(); ++element)
+                all.push_back(inSet[element].x());
+        }
+        (*values)[i++] = FloatYOLVectorConcrete(std::move(all));
+    }
+    const State state{(*values)[0], (*values)[1], &(*values)[2], now.hasUnits};
+    const std::optional<double> reference = estimateReference(state);
+    return reference ? std::optional(Telling{state, *reference, values}) : std::nullopt;
+}
 
 // One holds for all domains of a case, though the flow may be even in some of them: the first that tells it, or
 // nothing.
-static std::optional<Telling> findTelling(const State& own, const std::string& phase, const std::string& caseName) {
+static std::optional<Telling> findTelling(const State& own, const std::string& phase, const std::string& ownDomain) {
     if (const std::optional<double> reference = estimateReference(own))
         return Telling{own, *reference};
-    if (!isLiquid(own))
-        for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
-            if (const std::optional<State> state = readState(phase, domain))
-                if (const std::optional<double> reference = estimateReference(*state))
-                    return Telling{*state, *reference};
-    return std::nullopt;
+    if (isLiquid(own))
+        return std::nullopt;
+    const std::string caseName = OpenCases::getDI(ownDomain, "")->getCaseName();
+    for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
+        if (const std::optional<State> state = readState(phase, domain))
+            if (const std::optional<double> reference = estimateReference(*state))
+                return Telling{*state, *reference};
+    return findTellingAtEnd(own, phase, ownDomain);
 }
 
 // The user gives one value for all cases. He doesn't mean pressures that follow the law of gases far better without it,
@@ -310,7 +343,7 @@ static Reference findReference(const State& state, const std::string& phase, con
     const double told = FlowingGas::readReferencePressure(domain);
     if (!state.temperatures || (told != 0 && !isReferenceOfUser()))
         return {told, false};
-    const std::optional<Telling> telling = findTelling(state, phase, OpenCases::getDI(domain, "")->getCaseName());
+    const std::optional<Telling> telling = findTelling(state, phase, domain);
     if (!telling)
         return {told, false};
     const double estimate = telling->reference;

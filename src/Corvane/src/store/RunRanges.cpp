@@ -99,8 +99,9 @@ trovdi::DIVarRanges readOnSurface(const std::string& variable, const std::string
     return read.undefined ? none() : trovdi::DIVarRanges::of(read.values, read.components);
 }
 
-// As many as can be read without a long wait.
-std::vector<int> chooseTimesteps(const TROVDIImp& results) {
+} // namespace
+
+std::vector<int> chooseTimesteps(const TROVDIImp& results, size_t most) {
     std::vector<int> all;
     for (const auto& [timestep, info] : results.getTransientInfoMap())
         all.push_back(timestep);
@@ -110,7 +111,7 @@ std::vector<int> chooseTimesteps(const TROVDIImp& results) {
     size_t values = 1;
     for (const auto& [path, info] : results.getDomainInfoMap())
         values += static_cast<size_t>(std::max(0, results.getDomainMeshInfo(path).vertices)) + costOfDomain;
-    const size_t count = std::max<size_t>(mostValues / values, 2);
+    const size_t count = std::min(std::max<size_t>(mostValues / values, 2), most);
     if (all.size() <= count)
         return all;
     std::vector<int> chosen;
@@ -118,8 +119,6 @@ std::vector<int> chooseTimesteps(const TROVDIImp& results) {
         chosen.push_back(all[i * (all.size() - 1) / (count - 1)]);
     return chosen;
 }
-
-} // namespace
 
 RunRanges& RunRanges::instance() {
     static RunRanges ranges;

@@ -10,9 +10,13 @@ namespace yol {
 
 class TROVDIImp;
 
+// As many timesteps of a run as can be read without a long wait, evenly spaced from the first to the last. -1 stands
+// for the only state of a steady one.
+std::vector<int> chooseTimesteps(const TROVDIImp& results, size_t most = SIZE_MAX);
+
 // The ranges of variables over a whole run, where its file doesn't tell them. They follow from the file alone, so that
 // a picture has the same colours whoever has looked at which timesteps before. Values are read at the first request: of
-// all timesteps, or in large runs of some, evenly spaced from the first to the last.
+// all timesteps, or in large runs of some.
 class RunRanges {
   public:
     static RunRanges& instance();

@@ -74,14 +74,29 @@ struct Deviations {
         return !isFlowKnown || std::abs(flow.dot(slope)) > considerable * speeds * slope.length() ||
                energies > considerable * std::sqrt(count * ofPressure);
     }
-    // Whether that tells nearly all.
-    bool follow(const TripletD& slope) const {
-        constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
+    // What a slope leaves of the pressure's squares.
+    double findRest(const TripletD& slope) const {
         const double x = slope.x(), y = slope.y(), z = slope.z(),
                      ofSlope = fit.xx * x * x + fit.yy * y * y + fit.zz * z * z +
                                2 * (fit.xy * x * y + fit.yz * y * z + fit.xz * x * z);
-        return count >= enough && ofPressure > 0 &&
-               ofPressure - 2 * slope.dot(fit.right) + ofSlope < considerable * ofPressure;
+        return ofPressure - 2 * slope.dot(fit.right) + ofSlope;
+    }
+    // Whether that tells nearly all.
+    bool follow(const TripletD& slope) const {
+        constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
+        return count >= enough && ofPressure > 0 && findRest(slope) < considerable * ofPressure;
+    }
+    // Where water is higher on one side of a tank, its pressure falls to the other one. That isn't weight, and doesn't
+    // go on to the walls, unless it is as even as in a tank that is tilted or accelerated.
+    TripletD withoutWaves(const TripletD& slope) const {
+        constexpr double steep = 0.3, even = 0.005;
+        TripletD down;
+        for (size_t c = 0; c < 3; ++c)
+            if (std::abs(slope[c]) > (1 - steep) * slope.length())
+                down[c] = slope[c];
+        const double rest = findRest(slope);
+        const bool isUpright = (slope - down).length() < steep * slope.length();
+        return isUpright && rest > even * (findRest(down) - rest) ? down : slope;
     }
 };
 
@@ -256,7 +271,7 @@ std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures,
         if (!results.isSolid(pressure->getDomain()))
             if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0)
                 all += own;
-    const TripletD slope = all.findSlope();
+    const TripletD slope = all.withoutWaves(all.findSlope());
     return (isGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope) ? std::optional(slope) : std::nullopt;
 }
 

@@ -85,11 +85,22 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
         return;
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    std::vector<VelocityInCells> velocities;
+    std::vector<size_t> domains; // that have them
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (const VectorVariable* velocity = task.sources[i] ? task.sources[i]->findVelocity() : nullptr)
-            gradients.corrected[i].onFaces =
-                stickToWalls({*task.meshes[i], *velocity, size_t(task.sources[i]->component), gradients.atVertices[i]},
-                             task.results);
+        if (const VectorVariable* velocity = task.sources[i] ? task.sources[i]->findVelocity() : nullptr) {
+            velocities.push_back(
+                {*task.meshes[i], *velocity, size_t(task.sources[i]->component), gradients.atVertices[i]});
+            domains.push_back(i);
+        }
+    std::set<std::string> doubtful;
+    std::vector<TripletYOLVector> onFaces = stickToWalls(velocities, task.results, doubtful);
+    for (size_t i = 0; i < domains.size(); ++i)
+        gradients.corrected[domains[i]].onFaces = std::move(onFaces[i]);
+    task.warnOf({doubtful.begin(), doubtful.end()},
+                UserMsg("The gradient of '%1' on %2 may be off: a single timestep of a run doesn't tell "
+                        "whether a wall moves, or thick cells hide how the flow comes to rest there. Load "
+                        "results with more timesteps."));
 }
 
 // The gradients of a variable in those domains that need them and have it.

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/RowsAtWall.h"
 
 #include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/RigidMotion.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -10,6 +11,7 @@
 #include <cfloat>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
 
 namespace yol {
@@ -17,12 +19,15 @@ namespace yol {
 namespace {
 
 constexpr double certain = 7;   // in errors
+constexpr double straight = 50; // the same across a stronger flow
 constexpr double slight = 0.05; // beside the flow
 constexpr double apart = 0.5;   // beside a motion
 constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
+
+} // namespace
 
 // How the velocities of a row go on to the wall.
 struct OnWall {
@@ -46,6 +51,8 @@ struct OnWall {
         return !isDriving && findSlip().length() <= certain * findError() + slight * beside.length();
     }
 };
+
+namespace {
 
 // From the depths of the cells' middles.
 double findFarSide(std::span<const double> depths) {
@@ -158,26 +165,22 @@ struct CommonMotion {
         const auto findMoved = [&](const MeanMotion& ofWall) {
             return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
         };
-        moved = findMoved(motion);
+        proof.moved = findMoved(motion);
         for (size_t i = 0; i < OtherCells().size(); ++i)
-            errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
-        scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
-        beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
-    }
-    bool isCertain(double inErrors = certain) const {
-        return moved > inErrors * inErrors * errors && moved > slight * slight * beside &&
-               apart * apart * moved > scatter;
+            proof.errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+        proof.scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
+        proof.beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
 
     MeanMotion motion;
-    double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
+    RowsAtWall::Proof proof;
 };
 
 // The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
 // unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
 // Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
 // changes up to there.
-std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const CommonMotion& common) {
+std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     constexpr double farApart = 15;              // in errors
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
@@ -267,6 +270,13 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
+RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const MeanMotion& frame) {
+    return [&](const Shape& cell, const TripletD& place) {
+        return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
+                                 : TripletD(std::numeric_limits<double>::quiet_NaN());
+    };
+}
+
 // Of the flow in the first cells. Where it turns, it is another beside a row than in it.
 TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
     std::vector<MovingPoint> points;
@@ -280,7 +290,7 @@ TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
     return MeanMotion(points).getSpin();
 }
 
-RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) const {
+std::vector<OnWall> RowsAtWall::findEnds(const VelocityReader& velocityIn) const {
     std::vector<OnWall> ends;
     std::vector<TripletD> velocities;
     std::vector<double> depths;
@@ -300,6 +310,37 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
         ends.push_back({row.end, row.inwards, row.area});
         goOnToWall(velocities, depths, ends.back());
     }
+    return ends;
+}
+
+RowsAtWall::Proof& RowsAtWall::Proof::operator+=(const Proof& other) {
+    moved += other.moved;
+    errors += other.errors;
+    scatter += other.scatter;
+    beside += other.beside;
+    return *this;
+}
+
+bool RowsAtWall::Proof::isCertain(double inErrors) const {
+    return moved > inErrors * inErrors * errors && moved > slight * slight * beside && apart * apart * moved > scatter;
+}
+
+bool RowsAtWall::ProofOverTime::isCertain() const {
+    constexpr double slower = 20; // a wall that the flow beside it leaves behind
+    return whole.isCertain(whole.moved > whole.beside ? certain : slower) || across.isCertain(straight);
+}
+
+void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) const {
+    std::vector<OnWall> ends = findEnds(velocityIn);
+    weigh(ends);
+    proof.whole += CommonMotion(ends).proof;
+    proof.across += CommonMotion(lookAcross(ends)).proof;
+}
+
+RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
+    std::vector<OnWall> ends;
+    for (const auto& [rows, velocityIn] : parts)
+        std::ranges::copy(rows->findEnds(velocityIn), std::back_inserter(ends));
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
     };
@@ -309,14 +350,16 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
     weigh(ends);
     const CommonMotion common(ends);
-    if (common.isCertain())
-        return {false, slip, findSharp(ends, common)};
+    if (common.proof.isCertain(certain))
+        return {false, slip, findSharp(ends, common.proof)};
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
-    constexpr double straight = 50;
     const std::vector<OnWall> across = lookAcross(ends);
-    if (CommonMotion(across).isCertain(straight))
+    if (CommonMotion(across).proof.isCertain(straight))
         return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver))};
-    return {2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
+    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
+    if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
+        contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    return contact;
 }
 
 } // namespace yol

@@ -10,7 +10,9 @@
 namespace yol {
 
 class ElementsAround;
+class ElementValues;
 struct EndOfRow;
+struct OnWall;
 
 // Cells that lie one behind the other, from places spread over a wall into the flow. How their velocities go on to the
 // wall tells whether the flow sticks to it.
@@ -22,12 +24,35 @@ class RowsAtWall {
     struct Contact {
         bool sticks = false; // to a wall at rest, as far as the cells can tell
         double speed = 0;    // that the flow still seems to have on the wall
-        // Of a wall that moves as one body, as a lid, a belt or a shaft does.
+        // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
+        // the cells don't rule out another: how it would move.
         std::optional<MeanMotion> motion{};
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    Contact findContact(const VelocityReader& velocityIn) const;
+    static VelocityReader readFrom(const ElementValues& inCells, const MeanMotion& frame); // as that sees them
+    Contact findContact(const VelocityReader& velocityIn) const { return findContact({{this, velocityIn}}); }
+    struct Part { // of a wall, in one of the meshes that it runs through
+        const RowsAtWall* rows;
+        VelocityReader velocityIn;
+    };
+    static Contact findContact(const std::vector<Part>& parts);
+
+    // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
+    struct Proof {
+        double moved = 0, errors = 0, scatter = 0, beside = 0; // the latter: in the first cells
+
+        Proof& operator+=(const Proof& other);
+        bool isCertain(double inErrors) const;
+    };
+    // Thick cells hide how a flow that changes comes to rest on a wall. At single moments they look certain that this
+    // moves, but as the flow changes, they don't stay so.
+    struct ProofOverTime {
+        Proof whole, across; // the latter: beside a stronger flow
+        bool isCertain() const;
+        bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
+    };
+    void add(const VelocityReader& velocityIn, ProofOverTime& proof) const; // of one more timestep
 
     static constexpr size_t longest = 6; // cells in a row
 
@@ -45,6 +70,7 @@ class RowsAtWall {
     };
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
     TripletD findSpinBeside(const VelocityReader& velocityIn) const;
+    std::vector<OnWall> findEnds(const VelocityReader& velocityIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
     static EndOfRow findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,

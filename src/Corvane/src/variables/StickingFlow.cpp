@@ -2,14 +2,10 @@
 
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/FrameMotion.h"
-#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OuterFaces.h"
-#include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/variables/RowsAtWall.h"
+#include "Corvane/src/variables/MovingWalls.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -17,7 +13,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
-#include <limits>
+#include <deque>
 #include <optional>
 
 namespace yol {
@@ -25,18 +21,6 @@ namespace yol {
 namespace {
 
 using Face = DomainGeometry::ElementFace;
-
-// The face sets of each boundary that nothing passes, but for planes of symmetry.
-std::vector<std::vector<int>> findWalls(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::vector<std::vector<int>> walls;
-    const std::string& domain = mesh.getNameInFile();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain && results.getBoundaryInfoMap().at(boundary).type != "SYMMETRY" &&
-                findPassedFaceSets(mesh, {faceSets.begin(), faceSets.end()}, results).empty())
-                walls.emplace_back(faceSets.begin(), faceSets.end());
-    return walls;
-}
 
 // The cell behind a face of a wall, seen from the middle of that.
 struct CellAtWall {
@@ -91,32 +75,9 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
     return direct + std::copysign(std::max(std::abs(bend) - off, 0.), bend);
 }
 
-// How the wall moves to which the flow sticks; nothing when it doesn't. A wall that stands still in one frame moves in
-// the other: the casing of a rotor, or its hub seen from outside.
-std::optional<MeanMotion> findMotion(const VelocityInCells& velocity, const RowsAtWall& rows,
-                                     std::span<const MeanMotion> frames) {
-    const ElementValues inCells(velocity.whole, velocity.mesh);
-    std::optional<MeanMotion> found, own;
-    double least = DBL_MAX;
-    for (const MeanMotion& frame : frames) {
-        const RowsAtWall::Contact contact = rows.findContact([&](const Shape& cell, const TripletD& place) {
-            return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
-                                     : TripletD(std::numeric_limits<double>::quiet_NaN());
-        });
-        if (&frame == frames.data() || !contact.motion)
-            own = contact.motion;
-        if (contact.sticks && contact.speed < least) {
-            least = contact.speed;
-            found = frame;
-        }
-    }
-    return found ? found : own;
-}
-
-// Those of a wall, with the slopes there; none when the flow doesn't stick to it.
+// Those of a wall that moves so, with the slopes there; none when the flow doesn't stick to it.
 std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
-                                     const RowsAtWall& rows, std::span<const MeanMotion> frames) {
-    const std::optional<MeanMotion> motion = findMotion(velocity, rows, frames);
+                                     const std::optional<MeanMotion>& motion) {
     if (!motion)
         return {};
     const DomainGeometry& mesh = velocity.mesh;
@@ -145,22 +106,13 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
     return cells;
 }
 
-} // namespace
-
-TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results) {
+// Gives the slopes on the outer faces.
+TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& walls) {
     const DomainGeometry& mesh = velocity.mesh;
-    std::vector<MeanMotion> frames(1);
-    const FrameMotion frame(results, mesh.getNameInFile(),
-                            StationaryFrame::isVelocityAtRest(velocity.whole.getName(), results));
-    if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
-        frames.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
-    const std::vector<std::vector<int>> walls = findWalls(mesh, results);
-    const std::vector<RowsAtWall>& rows =
-        mesh.getKept<LastUsed<std::vector<std::vector<int>>, std::vector<RowsAtWall>>>().get(
-            walls, [&] { return RowsAtWall::find(mesh, walls); });
     std::vector<CellAtWall> cells;
-    for (size_t i = 0; i < walls.size(); ++i)
-        std::ranges::copy(findSticking(velocity, walls[i], rows[i], frames), std::back_inserter(cells));
+    for (size_t i = 0; i < walls.getFaceSets().size(); ++i)
+        std::ranges::copy(findSticking(velocity, walls.getFaceSets()[i], walls.findMotion(i)),
+                          std::back_inserter(cells));
     if (cells.empty())
         return {};
 
@@ -188,6 +140,22 @@ TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& result
             area += cells[cell].area;
         }
         velocity.slopes[size_t(corners[first].node)] = Triplet(sum * (1 / area));
+    }
+    return onFaces;
+}
+
+} // namespace
+
+std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
+                                           std::set<std::string>& doubtful) {
+    MovingWalls::Wholes wholes;
+    std::deque<MovingWalls> walls;
+    for (const VelocityInCells& velocity : velocities)
+        walls.emplace_back(velocity.mesh, velocity.whole, results, wholes);
+    std::vector<TripletYOLVector> onFaces;
+    for (size_t i = 0; i < walls.size(); ++i) {
+        onFaces.push_back(correctSlopes(velocities[i], walls[i]));
+        doubtful.insert(walls[i].getDoubtful().begin(), walls[i].getDoubtful().end());
     }
     return onFaces;
 }

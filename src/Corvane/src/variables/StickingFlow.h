@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
+#include <set>
+
 namespace yol {
 
 class TROVDIImp;
@@ -15,9 +17,10 @@ struct VelocityInCells {
 };
 
 // Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in
-// the first cell, as solvers have it. How a wall moves is told by the cells beside it. They don't where it lets the
-// flow slip, nor where the first cells are so thick that the solver needs a wall function. Returns the slopes on the
-// outer faces; none when nothing is corrected.
-TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results);
+// the first cell, as solvers have it. That isn't known where the wall lets the flow slip, nor where the first cells are
+// so thick that the solver needs a wall function. Returns the slopes on the outer faces of each domain; none where
+// nothing is corrected. `doubtful` gets the boundaries that seem to move at the only timestep of a run.
+std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
+                                           std::set<std::string>& doubtful);
 
 } // namespace yol

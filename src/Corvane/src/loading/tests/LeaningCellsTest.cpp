@@ -2,6 +2,8 @@
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
+#include <numbers>
+
 using namespace yol;
 
 namespace {
@@ -240,6 +242,22 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
     run("POINT:P\n  Point = 3, 1, 0\nEND\n");
     EXPECT_NEAR(evaluate("probe(Pressure)@P"), 50, 1e-3);
+}
+
+// They press more on one end of a tank than on the other. That isn't weight, and doesn't go on from the cells.
+TEST_F(LeaningCells, HaveThePressureOfWavesAtTheEndsOfATank) {
+    constexpr int length = 12;
+    const auto ofWave = [](double x) { return 2000 * std::cos(std::numbers::pi * x / length); };
+    Nodes zones = BlockGrid{
+        .blocks = {1, 1, 1}, .cells = {length, 3, 4}, .pressure = [&](double x, double, double z) {
+            return 9810 * (4 - z) + ofWave(x);
+        }}.makeZones();
+    for (Node& part : zones[0].children)
+        if (part.label == "FlowSolution_t")
+            part.children.push_back(array("Density", Reals(length * 3 * 4, 1000)));
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@High X"), 9810 * 2 + ofWave(length), 30);
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * 4, 30);
 }
 
 // Its surface is level up to a hull's flare or a bank, whether the mesh is level there or follows the wall.

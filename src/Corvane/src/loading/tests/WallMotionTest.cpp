@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <complex>
+#include <numbers>
 
 using namespace yol;
 
@@ -23,20 +24,49 @@ double pulsate(double height, double phase) {
     return std::real((1. - std::exp(-(1. + 1i) * height / 1.5)) * std::exp(1i * phase));
 }
 
-// Fills a block over the wall "Low Z". velocity(x, y, height) gives that in a cell.
+// Gives a block the velocity(x, y, height) in its cells over the wall "Low Z".
 template <class F>
-Node makeFlow(F velocity, int high = wide) {
-    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, high}, .hasVelocity = true}.makeZones()[0];
+void fill(Node& zone, F velocity, int high = wide, int from = 0, int to = wide) {
     std::array<Reals, 3> xyz;
     for (int k = 0; k < high; ++k)
         for (int j = 0; j < wide; ++j)
-            for (int i = 0; i < wide; ++i)
+            for (int i = from; i < to; ++i)
                 for (size_t c = 0; const double value : velocity(i + 0.5, j + 0.5, k + 0.5))
                     xyz[c++].push_back(value);
     Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
     for (size_t c = 0; c < 3; ++c)
         fields[2 + c] = array("Velocity" + std::string(1, char('X' + c)), xyz[c]);
+}
+
+template <class F>
+Node makeFlow(F velocity, int high = wide) {
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {wide, wide, high}, .hasVelocity = true}.makeZones()[0];
+    fill(zone, velocity, high);
     return zone;
+}
+
+// A period of a flow that changes with its phase, while the mesh goes along the wall as `shift` tells.
+template <class F, class Shift>
+Node makePeriod(F speed, Shift shift) {
+    constexpr int steps = 16;
+    Node run;
+    Reals times;
+    for (int step = 0; step < steps; ++step) {
+        const double phase = times.emplace_back(2 * std::numbers::pi * step / steps);
+        Node now = makeFlow([&](double, double, double z) { return std::array{speed(z, phase), 0., 0.}; });
+        for (Node& part : now.children)
+            if (part.label == "GridCoordinates_t" || part.label == "FlowSolution_t") {
+                part.name += std::to_string(step);
+                if (part.label == "GridCoordinates_t")
+                    for (double& x : std::get<Reals>(part.children[0].data))
+                        x += shift(phase);
+                if (step > 0)
+                    run.children.push_back(part);
+            }
+        if (step == 0)
+            run = now;
+    }
+    return base("Base", 3, {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}}, run});
 }
 
 // Swirl in tetrahedra: a row between them leans, and the swirl is another there.
@@ -110,6 +140,54 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
             slope += (ofWall ? (first - *ofWall) / 0.5 : byParabola) / wide;
         }
         EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
+    }
+}
+
+// At single moments a wall at rest looks as if it moved, where thick cells hide how the flow comes to rest on it.
+TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
+    using Wave = std::function<double(double phase)>;
+    const auto swing = [](double height, double phase, double depth) {
+        return std::real(std::exp(std::complex(-height / depth, phase - height / depth)));
+    };
+    const Wave still = [](double) { return 0.; };
+    for (const auto& [name, speed, ofWall, shift, tolerance] :
+         std::initializer_list<std::tuple<const char*, std::function<double(double, double)>, Wave, Wave, double>>{
+             {"waves over the bed of a sea",
+              [&](double z, double phase) { return std::cos(phase) - swing(z, phase, 0.75); }, still, still, 1e-3},
+             {"a piston that is slower than the leakage beside it, which changes",
+              [](double z, double phase) {
+                  return (2 + std::sin(phase)) * (z * (wide - z) + 0.25) / wide - 0.2 * (1 - z / wide);
+              },
+              [](double) { return -0.2; }, still, 0.1},
+             {"a plate that swings in still water and takes the mesh along",
+              [&](double z, double phase) { return swing(z, phase, 2); }, [](double phase) { return std::cos(phase); },
+              [](double phase) { return std::sin(phase); }, 0.06}}) {
+        SCOPED_TRACE(name);
+        open({makePeriod(speed, shift)});
+        for (int step = 1; step <= 16; ++step) {
+            run("> load timestep=" + std::to_string(step) + "\n");
+            const double phase = 2 * std::numbers::pi * (step - 1) / 16;
+            EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWall(phase)) / 0.5, tolerance) << step;
+        }
+    }
+}
+
+// The flow beside a lid that has just set off tells too low a speed, and at a single timestep none for certain.
+TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
+    const Node given{
+        "Lid", "BCDataSet_t", "BCWall", {{"DirichletData", "BCData_t", {}, {array("VelocityX", Reals{1})}}}};
+    const Node time{"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{0.25})}};
+    for (const bool isGiven : {false, true}) {
+        Node zone = makeFlow([](double, double, double z) { return std::array{std::erfc(z), 0., 0.}; });
+        for (Node& part : zone.children)
+            for (Node& wall : part.children)
+                if (isGiven && wall.label == "BC_t" && wall.name == "Low Z")
+                    wall.children.push_back(given);
+        open({base("Base", 3, {time, zone})});
+        const double slope = findSlope("Velocity u");
+        EXPECT_EQ(std::abs(slope - (std::erfc(0.5) - 1) / 0.5) < 0.01, isGiven) << slope;
+        const char* const doubtful = isGiven ? "'High X' and 3 more may be off" : "'High X' and 4 more may be off";
+        EXPECT_NE(allWarnings().find(doubtful), std::string::npos) << allWarnings();
     }
 }
 
@@ -204,6 +282,26 @@ TEST_F(WallMotion, IsAnotherBelowEachLeaningCellWhereTheWallTurns) {
     findSlope("Velocity in Stn Frame u");
     for (const char* extreme : {"minVal", "maxVal"})
         EXPECT_NEAR(calculate(extreme, "Low X", "Slope X"), 0, 1e-3) << extreme;
+}
+
+// The layer where a belt begins is too thin to tell how fast it is.
+TEST_F(WallMotion, IsToldByAllBlocksThatTheWallRunsThrough) {
+    const auto speed = [](double x, double z) { return std::exp(-z / (x < wide / 2 ? 0.8 : 6)); };
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {wide / 2, wide, wide}, .hasVelocity = true}.makeZones();
+    double slope = 0;
+    for (const int block : {0, 1}) {
+        const int from = block * wide / 2, to = from + wide / 2;
+        fill(
+            zones[size_t(block)],
+            [&](double x, double, double z) {
+                return std::array{speed(x, z), 0., 0.};
+            },
+            wide, from, to);
+        for (double x = from + 0.5; x < to; ++x)
+            slope += (speed(x, 0.5) - 1) / 0.5 / wide;
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(findSlope("Velocity u"), slope, 0.01);
 }
 
 // Water that a disc drags along, which turns with its domain.

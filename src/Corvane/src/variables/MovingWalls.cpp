@@ -1,0 +1,171 @@
+#include "Corvane/src/variables/MovingWalls.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/RunRanges.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+namespace yol {
+
+// The face sets of each boundary that nothing passes, but for planes of symmetry.
+void MovingWalls::findWalls() {
+    const std::string& domain = mesh_.getNameInFile();
+    for (const std::string& boundary : results_.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results_.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            if (path == domain && results_.getBoundaryInfoMap().at(boundary).type != "SYMMETRY" &&
+                findPassedFaceSets(mesh_, {faceSets.begin(), faceSets.end()}, results_).empty()) {
+                boundaries_.push_back(boundary);
+                walls_.emplace_back(faceSets.begin(), faceSets.end());
+            }
+}
+
+MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes)
+    : mesh_(mesh), name_(velocity.getName()), results_(results), wholes_(wholes), inCells_(velocity, mesh) {
+    findWalls();
+    rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
+        walls_, [&] { return RowsAtWall::find(mesh, walls_); });
+    const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
+    if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
+        frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
+    for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
+        wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
+}
+
+// One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
+std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
+    std::vector<MeanMotion> frames = frames_;
+    if (frames.size() == 1)
+        for (const std::optional<MeanMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
+            if (told)
+                frames.push_back(*told);
+    const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
+    const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
+    const auto found = std::ranges::min_element(contacts, {}, rank);
+    if (found->sticks)
+        return frames.size() == 1 && swings(wall, *found) ? found->motion : frames[size_t(found - contacts.begin())];
+    if (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient")
+        doubtful_.push_back(boundaries_[wall]);
+    const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
+                                        [](const auto& contact) { return contact.motion.has_value(); });
+    return movesInAll ? contacts[0].motion : std::nullopt;
+}
+
+std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<MeanMotion>& frames) const {
+    std::vector<RowsAtWall::Contact> contacts;
+    for (const MeanMotion& frame : frames)
+        contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
+    const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value(); // at rest, or how it moves
+    if (frames.size() == 1 && isInDoubt)
+        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
+            contacts[0] = *whole;
+    if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
+        for (size_t i = 0; i < frames_.size(); ++i)
+            if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
+                contacts[i].sticks = !proof->isCertain();
+    return contacts;
+}
+
+const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
+    auto& [parts, contact] = wholes_[boundaries_[wall]];
+    if (parts.size() < 2)
+        return nullptr;
+    if (!contact)
+        contact = RowsAtWall::findContact(parts);
+    return &*contact;
+}
+
+// When it turns round, a wall looks as if it were at rest.
+bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
+    if (!atRest.motion || results_.hasMovingVertices(mesh_.getNameInFile()))
+        return false;
+    const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0);
+    return proof && proof->isDriving();
+}
+
+std::optional<MeanMotion> MovingWalls::readGiven(size_t wall) const {
+    TripletD velocity;
+    for (size_t c = 0; c < 3; ++c)
+        if (const std::string part =
+                results_.getSetting(std::string("Velocity") + "XYZ"[c] + " at " + boundaries_[wall]);
+            !part.empty())
+            velocity[c] = std::stod(part);
+    return velocity.length() > 0 ? std::optional(MeanMotion(velocity, {})) : std::nullopt;
+}
+
+const MotionOfMesh& MovingWalls::getMotionOfMesh() {
+    if (!motionOfMesh_)
+        motionOfMesh_.emplace(mesh_, results_);
+    return *motionOfMesh_;
+}
+
+const RowsAtWall::ProofOverTime* MovingWalls::findProof(size_t wall, size_t frame) const {
+    // Timesteps, which tell enough of ten heart beats. Where the mesh moves, they are read again for each one shown.
+    const size_t most = results_.hasMovingVertices(mesh_.getNameInFile()) ? 8 : 32;
+    using Key = std::tuple<std::string, std::vector<int>, std::vector<FaceSets>>;
+    const std::vector<int> timesteps = chooseTimesteps(results_, most);
+    const Proofs& proofs =
+        mesh_.getKept<LastUsed<Key, Proofs>>().get({name_, timesteps, walls_}, [&] { return findProofs(timesteps); });
+    return proofs.empty() ? nullptr : &proofs[wall][frame];
+}
+
+// The flow through a mesh that has turned, or become another one, can't be read by the cells that are shown.
+static bool haveSameShape(const std::vector<float>& one, const std::vector<float>& other) {
+    constexpr double slight = 0.05; // beside its size, as of a vessel that widens a little with each beat
+    if (one.size() != other.size())
+        return false;
+    double changes = 0, size = 0;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const auto addSquares = [&](auto valueOf, double& squares) { // of the differences from the mean
+            double sum = 0, all = 0;
+            for (size_t i = axis; i < one.size(); i += 3) {
+                const double value = valueOf(i);
+                sum += value;
+                all += value * value;
+            }
+            squares += all - sum * sum * 3 / double(one.size());
+        };
+        addSquares([&](size_t i) { return double(one[i]); }, size);
+        addSquares([&](size_t i) { return double(other[i]) - one[i]; }, changes);
+    }
+    return changes <= slight * slight * size;
+}
+
+MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
+    const std::string& domain = mesh_.getName();
+    const std::string other = StationaryFrame::findOtherVelocity(name_, domain);
+    std::vector<MeanMotion> frames = frames_;
+    const MeanMotion& own = frames_.back();
+    for (MeanMotion& frame : other.empty() ? std::span<MeanMotion>() : std::span(frames))
+        frame = MeanMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
+    Proofs proofs(walls_.size(), std::vector<RowsAtWall::ProofOverTime>(frames.size()));
+    const std::vector<float> shown = MotionOfMesh::readVertices(mesh_, results_, results_.getCurrentTimestep());
+    size_t count = 0;
+    for (const int timestep : timesteps) {
+        const auto values = readInElements(other.empty() ? name_ : other, mesh_, results_, timestep);
+        auto* const vectors = dynamic_cast<VectorVariable*>(values.get());
+        if (!vectors ||
+            (!shown.empty() && !haveSameShape(shown, MotionOfMesh::readVertices(mesh_, results_, timestep))))
+            continue;
+        vectors->editAll(
+            [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(domain, list); });
+        const ElementValues inCells(*vectors, mesh_);
+        parallelFor(walls_.size(), 1, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (size_t frame = 0; frame < frames.size(); ++frame)
+                    (*rows_)[i].add(RowsAtWall::readFrom(inCells, frames[frame]), proofs[i][frame]);
+        });
+        ++count;
+    }
+    return count > 1 ? proofs : Proofs();
+}
+
+} // namespace yol

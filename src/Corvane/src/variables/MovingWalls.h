@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/variables/MotionOfMesh.h"
+#include "Corvane/src/variables/RowsAtWall.h"
+
+#include <map>
+
+namespace yol {
+
+// The walls of a mesh, and how they move. The results tell it where the domain turns or the mesh moves, and else the
+// flow beside them does.
+class MovingWalls {
+  public:
+    using FaceSets = std::vector<int>;
+    struct Whole { // a wall that may run through several meshes at rest
+        std::vector<RowsAtWall::Part> parts;
+        std::optional<RowsAtWall::Contact> contact; // once it has been asked for
+    };
+    using Wholes = std::map<std::string, Whole>; // by boundary
+
+    // Ask for motions once those of all meshes are there: they tell them together.
+    MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes);
+    MovingWalls(const MovingWalls&) = delete;
+    MovingWalls& operator=(const MovingWalls&) = delete;
+
+    const std::vector<FaceSets>& getFaceSets() const { return walls_; } // of each wall
+    // How a wall moves, by its number, as the velocity is seen. Nothing when the flow doesn't stick to it.
+    std::optional<MeanMotion> findMotion(size_t wall);
+    // Of those asked for, the boundaries that seem to move at the only timestep of a run.
+    const std::vector<std::string>& getDoubtful() const { return doubtful_; }
+
+  private:
+    // By wall and frame.
+    using Proofs = std::vector<std::vector<RowsAtWall::ProofOverTime>>;
+
+    void findWalls();
+    // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
+    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<MeanMotion>& frames) const;
+    const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
+    std::optional<MeanMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
+    const MotionOfMesh& getMotionOfMesh();
+    bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
+    // As the whole run tells; null for a single timestep.
+    const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
+    Proofs findProofs(const std::vector<int>& timesteps) const; // none from a single one
+
+    const DomainGeometry& mesh_;
+    const std::string name_; // of the velocity
+    TROVDIImp& results_;
+    Wholes& wholes_;
+    const ElementValues inCells_;
+    std::vector<std::string> boundaries_; // that the walls are
+    std::vector<FaceSets> walls_;
+    const std::vector<RowsAtWall>* rows_ = nullptr;
+    std::vector<MeanMotion> frames_{MeanMotion()}; // at rest, and that of the domain where it has one
+    std::optional<MotionOfMesh> motionOfMesh_;
+    std::vector<std::string> doubtful_;
+};
+
+} // namespace yol
