@@ -472,14 +472,14 @@ class ElementsBesideJoint::Mixture {
         return passing;
     }
 
-    struct End { // of one side, at a contact
+    static constexpr double steeper = 5; // than before: a flame on its way into the joint
+    struct End {                         // of one side, at a contact
         TripletD behind, value;
         double error;
     };
     // How much further two sides may be off. What the flow carries, it has had before: where they stay apart, the one
     // to which it comes has changed it at once. Where one only leads past what the other has, it has come to its end.
     static std::pair<double, double> findDoubts(const End& own, const End& other, double passing) {
-        constexpr double steeper = 5; // than before: a flame on its way into the joint
         const TripletD between = other.value - own.value;
         const double jump = between.length();
         if (passing == 0 || !(jump > 0))
@@ -517,9 +517,17 @@ class ElementsBesideJoint::Mixture {
                     share = findShareBeyond(std::hypot(error, least, doubt),
                                             std::hypot(errorBeyond, least, doubtBeyond), share);
                 }
+                TripletD value = own + (other - own) * share;
+                // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
+                const Ends& first = passing[i] > 0 ? here : beyond;
+                if (!areKnown && isDefined(first.errors[i])) {
+                    const TripletD more = valueAt(first.values, i, components) - value;
+                    const double apart = more.length() - steeper * first.errors[i];
+                    value += apart > 0 ? more * (std::abs(passing[i]) * apart / more.length()) : TripletD();
+                }
                 const size_t face = touching.places.here.faces[i];
                 const auto part = double(touching.contacts[i].part);
-                const TripletD change = (own + (other - own) * share - valueAt(sides.own, face, components)) * part;
+                const TripletD change = (value - valueAt(sides.own, face, components)) * part;
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
