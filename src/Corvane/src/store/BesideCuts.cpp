@@ -75,11 +75,11 @@ std::vector<int> findBeyond(const Geometry& mesh, const Sides& sides) {
 }
 
 // Of a gas over a liquid or beside a bed, the gas; and the flow outside a bed where that inside is told between the
-// grains.
+// grains. Another timestep may tell more, as the first one is often at rest.
 bool isShownFirst(const std::string& domain, const std::string& other) {
     if (!findMeshWithJoints(domain))
         return false;
-    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    TROVDIImp& results = *OpenCases::getShownResults(domain);
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     const auto numberOf = [&](const std::string& path) {
         return uint32_t(std::ranges::find(meshes, path, &DomainGeometry::getName) - meshes.begin());
