@@ -186,8 +186,8 @@ std::string findSource(const std::string& variable) {
     return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : variable;
 }
 
-// Where the file has no conductivities, a substance may tell of another medium, such as a porous layer beside a
-// channel.
+// Where the file has no conductivities, a substance or the heat may tell of another medium, such as a porous layer
+// beside a channel.
 const Pairs& findTurns(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
     const auto [known, isNew] = compared.turns.try_emplace(variable);
     if (!isNew || compared.others.empty() || variable == density || !results.getVariableInfoMap().contains(variable) ||
@@ -216,13 +216,13 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
     UnlikeFlows unlike{
         {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {})};
-    if (kind == Kind::velocity) { // others are made of it
+    if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
-    } else if (kind == Kind::other) {
+    else if (kind == Kind::other)
         unlike.withJump = unite(compared->fluids, findJumps(variable, *compared, meshes, results));
+    if (kind != Kind::velocity)
         unlike.touching =
             unite(std::move(unlike.touching), findTurns(findSource(variable), *compared, meshes, results));
-    }
     return unlike;
 }
 

@@ -501,45 +501,43 @@ TEST_F(CgnsBlocks, OfSolidsOfOneFamilyShareASlopeIfTheyAreOfOneMaterial) {
         }
 }
 
-// By its slope alone: nothing else in the file differs.
-TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfASubstance) {
+// By the slopes of these alone: nothing else in the file differs.
+TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
     struct Way {
         const char* name;
-        double (*fraction)(double x);
+        Reals inCells;  // along x
         double through; // m/s
         std::set<long> slopes;
     };
-    for (const auto& [name, fraction, through, slopes] :
-         {Way{"a porous layer", [](double x) { return x < 4 ? 10 * x : 36 + x; }, 0, {1, 10}},
-          {"one fluid", [](double x) { return 10 + x * x; }, 0, {8}},
-          {"streams side by side", [](double x) { return x < 3   ? 90.
-                                                         : x < 4 ? 80.
-                                                         : x < 5 ? 12.
-                                                                 : 10.; }, 0, {-37}},
-          {"a flow through the joint", [](double x) { return x < 4 ? 10 * x : 36 + x; }, 1, {6}}}) {
-        SCOPED_TRACE(name);
-        Nodes zones = BlockGrid{
-            .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
-                return fraction(x);
-            }}.makeZones();
-        for (Node& zone : zones)
-            for (Node& part : zone.children)
-                if (part.label == "FlowSolution_t") {
-                    part.children.back().name = "Oxygen";
-                    for (const auto& [field, value] :
-                         {std::pair("Density", 1.), {"VelocityX", through}, {"VelocityY", 1.}})
-                        part.children.push_back(array(field, Reals(16, value)));
-                    part.children.push_back(array("VelocityZ", Reals(16)));
-                }
-        writeFile(folder + "layer.cgns", {base("Base", 3, zones)});
-        run("> load filename=" + folder +
-            "layer.cgns, force_reload=true\nUSER VECTOR VARIABLE:Slope\n"
-            "  Recipe = Gradient\n  Variable to Gradient = Oxygen\nEND\n");
-        std::set<long> found;
-        for (const float slope : findValuesAt(4, "Slope X"))
-            found.insert(std::lround(slope));
-        EXPECT_EQ(found, slopes);
-    }
+    for (const auto& [name, inCells, through, slopes] :
+         {Way{"a porous layer", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 0, {1, 10}},
+          {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
+          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-37}},
+          {"a flow through the joint", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 1, {6}}})
+        for (const std::string variable : {"Oxygen", "Temperature"}) {
+            SCOPED_TRACE(variable + " in " + name);
+            Nodes zones = BlockGrid{
+                .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
+                    return inCells[size_t(x)];
+                }}.makeZones();
+            for (Node& zone : zones)
+                for (Node& part : zone.children)
+                    if (part.label == "FlowSolution_t") {
+                        part.children.back().name = variable;
+                        for (const auto& [field, value] :
+                             {std::pair("Density", 1.), {"VelocityX", through}, {"VelocityY", 1.}, {"VelocityZ", 0.}})
+                            part.children.push_back(array(field, Reals(16, value)));
+                    }
+            writeFile(folder + "layer.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder +
+                "layer.cgns, force_reload=true\nUSER VECTOR VARIABLE:Slope\n"
+                "  Recipe = Gradient\n  Variable to Gradient = " +
+                variable + "\nEND\n");
+            std::set<long> found;
+            for (const float slope : findValuesAt(4, "Slope X"))
+                found.insert(std::lround(slope));
+            EXPECT_EQ(found, slopes);
+        }
 }
 
 // Nine tenths react in each cell of a catalyst. Neither the names of the blocks nor the way the plane looks decide.
