@@ -26,6 +26,12 @@ namespace yol {
 // Isosurfaces of values that hardly change may lie so far apart at a joint, in parts of their size.
 constexpr double widestStep = 0.01;
 
+static bool (*isFirstFlow)(const std::string& domain, const std::string& other) = nullptr;
+
+void setFirstFlowFinder(bool (*finder)(const std::string& domain, const std::string& other)) {
+    isFirstFlow = finder;
+}
+
 // Their boxes then have more than an edge, or a point, in common.
 bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
@@ -60,14 +66,17 @@ namespace {
 class Precedence {
   public:
     bool comesFirst(const Geometry& part, const Geometry& other) {
-        return find(part.getDomain()) > find(other.getDomain());
+        const std::string domain = findMaster(part), otherDomain = findMaster(other);
+        const Rank own = find(domain), its = find(otherDomain);
+        return own != its ? own > its : isFirstFlow && isFirstFlow(domain, otherDomain);
     }
 
   private:
     using Rank = std::pair<bool, std::ptrdiff_t>;
-    Rank find(const std::string& path) {
-        const std::string domain =
-            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    static std::string findMaster(const Geometry& part) {
+        return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(part.getDomain());
+    }
+    Rank find(const std::string& domain) {
         const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)

@@ -29,6 +29,8 @@ void buildDomainsAtOnce(GeometricZAQObject& object,
 // Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them: those that
 // it only touches (CutPart) keep what no other one has. Another case takes nothing away.
 void shareJoints(GeometricZAQObject& object);
+// The engine knows which of two flows a cut shows in their joint, if they aren't of one kind.
+void setFirstFlowFinder(bool (*isFirst)(const std::string& domain, const std::string& other));
 // Whether two parts of a cut may have faces, or lines, in common.
 bool mayShareJoint(const Geometry& part, const Geometry& other);
 

@@ -3,6 +3,8 @@
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/GeomTransformer.h"
+#include "yol/Geometry/goOnInRow.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -10,6 +12,7 @@
 #include <map>
 #include <mutex>
 #include <numeric>
+#include <tuple>
 
 namespace yol {
 
@@ -24,14 +27,23 @@ int getNode(const EdgeInterpolant::Entry& corner) {
     return corner.share == 1 ? corner.second : corner.share == 0 ? corner.first : -1;
 }
 
-auto findSide(const Corners& corners, const Shape& element, std::span<const ElementFace> sides) {
-    return std::ranges::find_if(sides, [&](const ElementFace& side) {
-        const std::span<const LocalNode> nodes = element.getFace(side.face);
+// -1 where they lie in none.
+int findSide(const Corners& corners, const Shape& element) {
+    const auto isIn = [&](int side) {
+        const std::span<const LocalNode> nodes = element.getFace(side);
         return std::ranges::all_of(corners, [&](const EdgeInterpolant::Entry& corner) {
             const int own = getNode(corner);
             return std::ranges::any_of(nodes, [&](LocalNode node) { return element.getVertex(node) == own; });
         });
-    });
+    };
+    int side = element.getNumFaces() - 1;
+    while (side >= 0 && !isIn(side))
+        --side;
+    return side;
+}
+
+auto asTuple(const ElementFace& side) {
+    return std::tuple(side.set, side.element, side.face);
 }
 
 // The element may be thin and lie far from the origin: all places are seen from its first node.
@@ -147,13 +159,14 @@ void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const 
             for (const int vertex : faces[i])
                 corners.push_back(onEdges.getInternalData(static_cast<size_t>(vertex)));
             places.ways[i] = findWay(shapes[i], domain.getVertices(), corners);
-            if (!isAnyInSide || std::ranges::any_of(corners, [](const auto& corner) { return getNode(corner) < 0; }))
+            if (std::ranges::any_of(corners, [](const auto& corner) { return getNode(corner) < 0; }))
                 continue;
-            const auto numberOf = [](const ElementFace& side) { return std::pair(side.set, side.element); };
-            const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
-            const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
-            if (const auto side = findSide(corners, shapes[i], own); side != own.end())
-                ofBlock.push_back({i, *side, averageCorners(cut, faces[i])});
+            const ElementFace side{static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex(),
+                                   findSide(corners, shapes[i])};
+            if (side.face < 0)
+                continue;
+            const bool isOuter = std::ranges::binary_search(sides, asTuple(side), {}, asTuple);
+            ofBlock.push_back({i, side, isOuter, isOuter ? averageCorners(cut, faces[i]) : HybridInterpolantData()});
         }
         const std::lock_guard lock(mutex);
         std::ranges::move(ofBlock, std::back_inserter(places.inSides));
@@ -181,6 +194,8 @@ const ElementsInCut::Places& ElementsInCut::getPlaces() const {
     else
         findWaysLeft();
     keepMeansOnWalls();
+    findBeyond();
+    places_->inSides.clear();
     findAround();
     return *places_;
 }
@@ -250,17 +265,127 @@ void ElementsInCut::lookUp() const {
 
 void ElementsInCut::keepMeansOnWalls() const {
     Places& places = *places_;
-    std::vector<ElementFace> sides;
+    std::vector<ElementFace> sides, passed;
     for (const InSide& each : places.inSides)
-        sides.push_back(each.side);
-    const std::vector<char> arePassed =
-        sides.empty() ? std::vector<char>() : Geometry::getGeometryInfo()->findPassedSides(places.domains[0], sides);
-    for (size_t i = 0; i < sides.size(); ++i)
-        if (InSide& each = places.inSides[i]; arePassed.empty() || !arePassed[i]) {
+        if (each.isOuter)
+            sides.push_back(each.side);
+    if (sides.empty())
+        return;
+    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
+    const std::vector<char> arePassed = info.findPassedSides(places.domains[0], sides);
+    std::vector<int> inJoint(count_, none);
+    size_t number = 0;
+    for (InSide& each : places.inSides) {
+        if (!each.isOuter)
+            continue;
+        if (!arePassed.empty() && arePassed[number++]) {
+            inJoint[each.face] = static_cast<int>(passed.size());
+            passed.push_back(each.side);
+        } else {
             places.elements[each.face] = none;
             places.means[each.face] = std::move(each.mean);
         }
-    places.inSides.clear();
+    }
+    places.joint =
+        passed.empty() || !neighbours_.findJoint ? nullptr : neighbours_.findJoint(places.domains[0], passed);
+    if (places.joint)
+        places.inJoint = std::move(inJoint);
+}
+
+void ElementsInCut::findBeyond() const {
+    Places& places = *places_;
+    std::vector<ElementFace> sides;
+    std::vector<size_t> faces;
+    for (const InSide& each : places.inSides)
+        if (!each.isOuter) {
+            sides.push_back(each.side);
+            faces.push_back(each.face);
+        }
+    const Geometry* const mesh =
+        sides.empty() ? nullptr : Geometry::getGeometryInfo()->getDomainGeometry(places.domains[0]);
+    if (!mesh || !neighbours_.findBeyond)
+        return;
+    const std::vector<int> elements = neighbours_.findBeyond(*mesh, sides);
+    const TripletYOLVector& vertices = mesh->getVertices();
+    const std::vector<const ShapeSet*> sets = mesh->getElementSets();
+    places.beyond.resize(places.elements.size());
+    parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (elements[i] < 0)
+                continue;
+            auto number = static_cast<size_t>(elements[i]), set = size_t(0);
+            while (number >= sets[set]->size())
+                number -= sets[set++]->size();
+            const Shape own = (*sets[sides[i].set])[sides[i].element], other = (*sets[set])[number];
+            const TripletD from(vertices[static_cast<size_t>(own.getVertex(0))]);
+            const TripletD between =
+                own.findWayToCentreOfVolume(vertices, from) - other.findWayToCentreOfVolume(vertices, from);
+            places.beyond[faces[i]] = {elements[i], Triplet(TripletD(places.ways[faces[i]]) + between),
+                                       own.getAreaVectorForFace(sides[i].face, vertices)};
+        }
+    });
+}
+
+// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
+// for cuts alone is right on each side.
+void ElementsInCut::followFlow(const Variable& values) const {
+    constexpr double slight = 0.01;
+    std::vector<Beyond>& all = places_->beyond;
+    const std::string& variable = values.getName();
+    const bool isMadeForCuts = values.getElementSetNames().empty();
+    for (Beyond& beyond : all)
+        beyond.share = isMadeForCuts ? 0 : 0.5f;
+    if (all.empty() || isMadeForCuts || variable.ends_with("Pressure"))
+        return;
+    const std::string ownVelocity = variable.substr(0, variable.rfind('.') + 1) + "Velocity"; // perhaps of a phase
+    std::vector<float> memory;
+    Source velocities;
+    std::vector<const GeomTransformer*> turns;
+    for (const std::string& name : {ownVelocity, std::string("Velocity")}) {
+        std::vector<std::string> domains = domains_;
+        std::vector<Variable*> found;
+        turns = Geometry::getGeometryInfo()->followMasters(name, domains);
+        Geometry::getGeometryInfo()->getDomainVariables(name, domains, found);
+        if (!found.empty() && found[0] && found[0]->isVector())
+            velocities = findSource(*found[0], VarType::Current, memory);
+        if (velocities.size > 0)
+            break;
+    }
+    if (velocities.size == 0)
+        return;
+    const auto velocityIn = [&](int element) {
+        const float* const xyz = velocities.data + static_cast<size_t>(element) * velocities.stride;
+        return isDefined(xyz[0]) ? TripletD(double(xyz[0]), double(xyz[1]), double(xyz[2])) : TripletD();
+    };
+    parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            Beyond& beyond = all[i];
+            if (beyond.element == none)
+                continue;
+            TripletD flow = velocityIn(places_->elements[i]) + velocityIn(beyond.element);
+            if (!turns.empty() && turns[0])
+                flow = TripletD(turns[0]->transformDirection(Triplet(flow)));
+            const double most = flow.length() * TripletD(beyond.area).length(),
+                         passing = most > 0 ? flow.dot(TripletD(beyond.area)) / most : 0,
+                         share = findShareBeyond(std::hypot(leastErrorAtJump, std::min(passing, 0.)),
+                                                 std::hypot(leastErrorAtJump, std::max(passing, 0.)), 0.5);
+            beyond.share = share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
+        }
+    });
+}
+
+std::vector<float> ElementsInCut::readJoint(const Variable* variable, VarType type, int components) const {
+    if (!places_->joint || !variable || isWhole_)
+        return {};
+    if (components == 3) {
+        TripletYOLVector vectors;
+        places_->joint->interpolate({variable}, type, vectors);
+        const float* const first = reinterpret_cast<const float*>(vectors.data());
+        return {first, first + 3 * vectors.size()};
+    }
+    FloatYOLVectorConcrete scalars;
+    places_->joint->interpolate({variable}, type, scalars);
+    return {scalars.begin(), scalars.end()};
 }
 
 void ElementsInCut::findAround() const {
@@ -277,6 +402,12 @@ void ElementsInCut::findAround() const {
             places.numbers[place] = elements[d].size();
             elements[d].push_back(places.elements[place]);
             ways[d].push_back(places.ways[place]);
+            if (places.beyond.empty() || places.beyond[place].element == none)
+                continue;
+            Beyond& beyond = places.beyond[place];
+            beyond.number = elements[d].size();
+            elements[d].push_back(beyond.element);
+            ways[d].push_back(beyond.way);
         }
     }
     for (size_t d = 0; d < elements.size(); ++d)
@@ -306,8 +437,13 @@ std::unique_ptr<Interpolant> ElementsInCut::select(const std::vector<int>& faces
         if (const auto mean = own.means.find(face); mean != own.means.end())
             places.means[i] = mean->second;
         if (const auto inSide = inSides.find(face); inSide != inSides.end())
-            places.inSides.push_back({i, inSide->second->side, inSide->second->mean});
+            places.inSides.push_back({i, inSide->second->side, inSide->second->isOuter, inSide->second->mean});
+        if (!own.beyond.empty())
+            places.beyond.push_back(own.beyond[face]);
+        if (!own.inJoint.empty())
+            places.inJoint.push_back(own.inJoint[face]);
     }
+    places.joint = own.joint;
     return selected;
 }
 
@@ -331,6 +467,9 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
+    const auto known = std::ranges::find_if(perDomain, [](const Variable* variable) { return variable != nullptr; });
+    if (known != perDomain.end())
+        followFlow(**known);
     std::vector<Values> ofDomains;
     std::vector<float> unused;
     bool areInElements = true;
@@ -384,8 +523,14 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         }
         return known < 0.5 ? take({}, 0) : sum / known;
     };
+    const std::vector<float> ofJoint = areInElements ? readJoint(perDomain[0], type, components) : std::vector<float>();
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
+            if (const int place = ofJoint.empty() ? none : places.inJoint[i];
+                place != none && isDefined(ofJoint[static_cast<size_t>(place) * count])) {
+                std::copy_n(ofJoint.data() + static_cast<size_t>(place) * count, count, out + i * count);
+                continue;
+            }
             const TripletD value = findValue(i);
             for (size_t c = 0; c < count; ++c)
                 out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);

@@ -13,6 +13,9 @@ class Geometry;
 // lies, brought from the middle of that to its own as the elements around tell. So a sum over the faces is what the
 // elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends:
 // near walls that is up to a tenth of the flow.
+//
+// A cut may run exactly between two elements. Where their values don't meet, as where a catalyst or a heater begins,
+// the flow brings those of the one that it comes from, whatever side the cut looks to.
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
     // Of the list that a variable may have for the faces of cuts alone, with a value for each element of its domain.
@@ -32,6 +35,14 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
     // for values: who only looks at the surface needn't wait.
     ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<Domain> kinds);
+    // The engine knows what lies on both sides of a cut between elements. `findJoint`: how outer sides of a domain have
+    // what this has in common with those behind them; elsewhere they get no value. `findBeyond`: the elements beyond
+    // inner sides of others, or -1.
+    struct Neighbours {
+        std::shared_ptr<const Interpolant> (*findJoint)(const std::string& domain, const std::vector<ElementFace>&);
+        std::vector<int> (*findBeyond)(const Geometry& mesh, const std::vector<ElementFace>&);
+    };
+    static void setNeighbours(const Neighbours& neighbours) { neighbours_ = neighbours; }
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
     size_t size() const override { return count_; }
 
@@ -60,6 +71,11 @@ class ElementsInCut : public ElementToFaceInterpolant {
         return sum;
     }
 
+    // How faces in the joint with another domain have what both have in common there, null for none; and which of those
+    // faces one here is, or -1.
+    const Interpolant* getJoint() const { return getPlaces().joint.get(); }
+    int findInJoint(size_t face) const { return places_->inJoint.empty() ? -1 : places_->inJoint[face]; }
+
     // A sampled surface that bends along a wall may lie a little beside it.
     bool areAnyOnWalls() const { return !isOfSampled() && !getPlaces().means.empty(); }
 
@@ -70,10 +86,18 @@ class ElementsInCut : public ElementToFaceInterpolant {
     std::unique_ptr<Interpolant> lookUpAgain(const Geometry& sampled) const;
 
   private:
-    struct InSide { // a face that lies in an outer side of the mesh
+    static constexpr int none = -1;
+    struct InSide { // a face that lies in a side of its element
         size_t face;
         ElementFace side;
-        HybridInterpolantData mean; // of its corners
+        bool isOuter;               // one of the mesh
+        HybridInterpolantData mean; // of its corners, if it is
+    };
+    struct Beyond { // the element on the other side of a place between two; none elsewhere
+        int element = none;
+        Triplet way{}, area{}; // from its middle, and from the first element
+        size_t number = 0;     // of the way
+        float share = 0.5f;    // by the flow
     };
     struct Places {
         std::vector<size_t> ofFaces{0};                // the first one of each face
@@ -82,6 +106,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<int> elements;                     // counted through all sets of the domain
         std::vector<Triplet> ways;                     // from their middles
         std::map<size_t, HybridInterpolantData> means; // of the corners, for places without an element
+        std::vector<Beyond> beyond;                    // empty: no place lies between elements
+        std::vector<int> inJoint;                      // for each face; empty: none does
+        std::shared_ptr<const Interpolant> joint;
 
         // Until somebody asks: only the engine knows the walls and the meshes.
         bool isComplete = false;
@@ -101,27 +128,40 @@ class ElementsInCut : public ElementToFaceInterpolant {
         bool isOfPlaces = true; // and not of whole elements
         QuantityKind kind;
     };
-    static constexpr int none = -1;
 
     template <class F, class G>
     TripletD bringToPlace(size_t place, const QuantityKind& kind, F inElement, G atNode) const {
         const size_t domain = places_->getDomain(place);
         const auto here = [&](int element) { return inElement(domain, element); };
-        const TripletD own = here(places_->elements[place]);
-        if (domain >= places_->around.size() || !places_->around[domain])
-            return own;
-        return own + places_->around[domain]->findChange(places_->numbers[place], own, kind, here,
-                                                         [&](int node) { return atNode(domain, node); });
+        const auto bringFrom = [&](int element, size_t way) {
+            const TripletD value = here(element);
+            if (domain >= places_->around.size() || !places_->around[domain])
+                return value;
+            return value + places_->around[domain]->findChange(way, value, kind, here,
+                                                               [&](int node) { return atNode(domain, node); });
+        };
+        const Beyond beyond = places_->beyond.empty() ? Beyond() : places_->beyond[place];
+        const double share = beyond.element == none ? 0 : double(beyond.share);
+        if (share == 0)
+            return bringFrom(places_->elements[place], places_->numbers[place]);
+        const TripletD other = bringFrom(beyond.element, beyond.number);
+        return share == 1 ? other
+                          : bringFrom(places_->elements[place], places_->numbers[place]) * (1 - share) + other * share;
     }
 
     const Places& getPlaces() const;
     void findWays(const Geometry& cut, const Geometry& domain) const;
     void findWaysLeft() const;
     void keepMeansOnWalls() const;
+    void findBeyond() const;
+    void followFlow(const Variable& values) const;
+    std::vector<float> readJoint(const Variable* variable, VarType type, int components) const;
     void findAround() const;
     void lookUp() const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+
+    static inline Neighbours neighbours_{};
 
     size_t count_ = 0;
     std::shared_ptr<Places> places_ = std::make_shared<Places>(); // copies share what was found

@@ -70,8 +70,8 @@ static std::vector<double> compareSolids(const std::vector<const DomainGeometry*
         if (!isSolid(mesh) || !isSolid(other))
             continue;
         relative.compare(mesh, other); // else one that no row of cells tells would count as told
-        for (const auto& [area, own, beyond, bends] : sides.findSlopes(variable, mesh, other))
-            relative.compare(mesh, other, own * area, beyond * area);
+        for (const SidesOfJoints::Slopes& slopes : sides.findSlopes(variable, mesh, other))
+            relative.compare(mesh, other, slopes.own * slopes.area, slopes.other * slopes.area);
     }
     std::vector<double> found = relative.find();
     for (uint32_t mesh = 0; mesh < found.size(); ++mesh)

@@ -93,7 +93,7 @@ std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeo
         });
     if (elements.size() == size())
         return std::nullopt;
-    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places));
+    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places), faces_);
 }
 
 // The values of one domain's elements behind a joint, with those beyond it.
@@ -141,6 +141,16 @@ class ElementsBesideJoint::Mixture {
         convertBack(values);
     }
 
+    void leaveOutUnshared(size_t components, float* values) const {
+        std::vector<char> areShared(joint_.size());
+        for (const auto& [otherMesh, touching] : ofMeshes_)
+            for (const size_t face : touching.places.here.faces)
+                areShared[face] = 1;
+        for (size_t i = 0; i < areShared.size(); ++i)
+            if (!areShared[i])
+                std::fill_n(values + i * components, components, UNDEFINED);
+    }
+
     // For the mixture of a velocity: see there. The factors are the density and perhaps the volume fraction. They are
     // in common with those that all the mixtures have.
     TripletYOLVector compareFlow(std::vector<Mixture>& factors) {
@@ -152,7 +162,7 @@ class ElementsBesideJoint::Mixture {
         for (Mixture& factor : factors) {
             std::erase_if(factor.ofMeshes_, [&](const auto& beyond) { return !ofMeshes_.contains(beyond.first); });
             const Sides values = factor.read(VarType::Current);
-            multiply(product, mix(values, 1));
+            multiply(product, factor.mix(values, 1));
             multiply(flows.own, values.own);
             std::erase_if(flows.ofMeshes, [&](const auto& sides) { return !values.ofMeshes.contains(sides.first); });
             for (auto& [otherMesh, sides] : flows.ofMeshes) {
@@ -418,6 +428,70 @@ class ElementsBesideJoint::Mixture {
         return ends;
     }
 
+    // How straight the flow carries the variable through each contact with a mesh: 1 from here to there, -1 to here, 0
+    // along the joint. Less where both sides don't jump the same way all over it: wakes in rows that pass each other
+    // meet anyhow.
+    std::vector<double> findPassing(uint32_t otherMesh, const Ends& here, const Ends& beyond) const {
+        const Touching& touching = ofMeshes_.at(otherMesh);
+        std::vector<double> passing(touching.contacts.size());
+        if (variable_.isVector() || variable_.getName().ends_with("Pressure")) // which it doesn't carry
+            return passing;
+        const std::string& name = variable_.getName();
+        const auto readVelocities = [&](size_t mesh, const Places& places) {
+            const std::string& domain = meshes_[mesh]->getName();
+            for (const std::string& phase : {name.substr(0, name.rfind('.') + 1), std::string()})
+                if (const Variable* velocity = DataStorage::instance()->getVariable(phase + "Velocity", domain);
+                    velocity && velocity->isVector())
+                    return readElements(*velocity, VarType::Current, ElementInterpolant(domain, places.elements));
+            return std::vector<float>(3 * places.elements.size());
+        };
+        const std::vector<float> velocities = readVelocities(mesh_, touching.places.here),
+                                 velocitiesBeyond = readVelocities(otherMesh, touching.places.beyond);
+        const NumberedElements elements(*meshes_[mesh_]);
+        double jump = 0, all = 0;
+        for (size_t i = 0; i < passing.size(); ++i) {
+            const JointFaces::Contact& contact = touching.contacts[i];
+            const TripletD area(
+                elements[contact.element].getAreaVectorForFace(contact.side, meshes_[mesh_]->getVertices()));
+            TripletD other = valueAt(velocitiesBeyond, i, 3);
+            if (contact.moved != 0)
+                other = TripletD(
+                    contacts_->getPassages().getMove(otherMesh, contact.moved).transformDirection(Triplet(other)));
+            const TripletD sum = valueAt(velocities, i, 3) + other;
+            if (const double most = sum.length() * area.length(); most > 0)
+                passing[i] = sum.dot(area) / most;
+            if (isDefined(here.values[i]) && isDefined(beyond.values[i])) {
+                const double change = double(beyond.values[i] - here.values[i]) * area.length() * contact.part;
+                jump += change;
+                all += std::abs(change);
+            }
+        }
+        const double isOneWay = all > 0 ? std::pow(jump / all, 4) : 0;
+        for (double& each : passing)
+            each *= isOneWay;
+        return passing;
+    }
+
+    static constexpr double steeper = 5; // than before: a flame on its way into the joint
+    struct End {                         // of one side, at a contact
+        TripletD behind, value;
+        double error;
+    };
+    // How much further two sides may be off. What the flow carries, it has had before: where they stay apart, the one
+    // to which it comes has changed it at once. Where one only leads past what the other has, it has come to its end.
+    static std::pair<double, double> findDoubts(const End& own, const End& other, double passing) {
+        const TripletD between = other.value - own.value;
+        const double jump = between.length();
+        if (passing == 0 || !(jump > 0))
+            return {0, 0};
+        const bool isOwnFirst = passing > 0;
+        const double past = std::clamp((own.behind - own.value).dot(between) / jump, 0., jump),
+                     otherPast = std::clamp((other.value - other.behind).dot(between) / jump, 0., jump),
+                     errors = own.error * (isOwnFirst ? steeper : 1) + other.error * (isOwnFirst ? 1 : steeper),
+                     apart = std::max(jump - past - otherPast - errors, 0.), part = std::abs(passing);
+        return {part * (isOwnFirst ? past : past + apart), part * (isOwnFirst ? otherPast + apart : otherPast)};
+    }
+
     // Both sides of a joint have the same in each contact: so what leaves the one enters the other.
     // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
@@ -425,6 +499,7 @@ class ElementsBesideJoint::Mixture {
         for (const auto& [otherMesh, both] : sides.ofMeshes) {
             const Touching& touching = ofMeshes_.at(otherMesh);
             const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
+            const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 const float error = here.errors[i], errorBeyond = beyond.errors[i];
                 const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
@@ -434,12 +509,25 @@ class ElementsBesideJoint::Mixture {
                 if (std::isnan(jump))
                     continue;
                 double share = touching.shares[i];
-                if (areKnown)
-                    share = findShareBeyond(std::hypot(error, leastErrorAtJump * jump),
-                                            std::hypot(errorBeyond, leastErrorAtJump * jump), share);
+                if (areKnown) {
+                    const double least = leastErrorAtJump * jump;
+                    const auto [doubt, doubtBeyond] =
+                        findDoubts({valueAt(here.behind, i, components), own, error},
+                                   {valueAt(beyond.behind, i, components), other, errorBeyond}, passing[i]);
+                    share = findShareBeyond(std::hypot(error, least, doubt),
+                                            std::hypot(errorBeyond, least, doubtBeyond), share);
+                }
+                TripletD value = own + (other - own) * share;
+                // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
+                const Ends& first = passing[i] > 0 ? here : beyond;
+                if (!areKnown && isDefined(first.errors[i])) {
+                    const TripletD more = valueAt(first.values, i, components) - value;
+                    const double apart = more.length() - steeper * first.errors[i];
+                    value += apart > 0 ? more * (std::abs(passing[i]) * apart / more.length()) : TripletD();
+                }
                 const size_t face = touching.places.here.faces[i];
                 const auto part = double(touching.contacts[i].part);
-                const TripletD change = (own + (other - own) * share - valueAt(sides.own, face, components)) * part;
+                const TripletD change = (value - valueAt(sides.own, face, components)) * part;
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
@@ -481,7 +569,9 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
             mixture.mix(type, values);
-            if (!mixture.isShared())
+            if (faces_ == Faces::shared)
+                mixture.leaveOutUnshared(variable.isVector() ? 3 : 1, values.data());
+            else if (!mixture.isShared())
                 goOnToWalls(variable, values);
             return;
         }
@@ -499,7 +589,10 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
         for (const Variable* factor : {&density, volumeFraction})
             if (factor)
                 factors.emplace_back(*this, *factor, results, meshes, own);
-        more = Mixture(*this, velocity, results, meshes, own).compareFlow(factors);
+        Mixture mixture(*this, velocity, results, meshes, own);
+        more = mixture.compareFlow(factors);
+        if (faces_ == Faces::shared)
+            mixture.leaveOutUnshared(3, &more[0][0]);
     });
     return more;
 }

@@ -11,12 +11,16 @@ namespace yol {
 // don't have in common, and faces with none beyond them, are like those of other boundaries.
 class ElementsBesideJoint : public ElementsBesideBoundary {
   public:
-    using ElementsBesideBoundary::ElementsBesideBoundary;
+    // A cut in the joint only has from here what both sides share: its own elements tell the rest.
+    enum class Faces { all, shared };
+    ElementsBesideJoint(const std::string& domain, std::vector<int> elements, std::vector<Place> places,
+                        Faces faces = Faces::all)
+        : ElementsBesideBoundary(domain, std::move(elements), std::move(places)), faces_(faces) {}
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideJoint>(*this); }
 
     // How much more flows through each face than the product of its density, velocity and volume fraction tells, in
     // kg/(m^2 s) along each axis: the mean flow of the elements on both sides is another one where they change at once.
-    // Null for the flow of all that is there.
+    // Null for the flow of all that is there. Undefined where the faces have no velocity.
     TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
                                  const Variable* volumeFraction) const;
 
@@ -29,6 +33,8 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const override;
     // None when it has all faces in these sets.
     std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
+
+    Faces faces_;
 };
 
 } // namespace yol

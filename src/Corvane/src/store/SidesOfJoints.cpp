@@ -111,7 +111,8 @@ bool areApartByOneFactor(const std::vector<Sample>& samples) {
 
 // How a scalar changes towards a face.
 struct SlopeAtFace {
-    double slope = 0, bend = 0; // the latter: what it changes by from between the first two elements of the row
+    double slope = 0, bend = 0;   // the latter: what it changes by from between the first two elements of the row
+    double value = 0, change = 0; // there, and from the middle of the first one
 };
 
 std::optional<SlopeAtFace> findSlopeAt(EndOfRow end, const TripletD& place, const ElementValues& values,
@@ -132,7 +133,8 @@ std::optional<SlopeAtFace> findSlopeAt(EndOfRow end, const TripletD& place, cons
     const double first = (inRow[0] - inRow[1]) / (depths[1] - depths[0]),
                  second = (inRow[1] - inRow[2]) / (depths[2] - depths[1]),
                  bend = (first - second) * (depths[0] + depths[1]) / (depths[2] - depths[0]);
-    return SlopeAtFace{first + bend, bend};
+    const double change = depths[0] * (first + depths[1] * bend / (depths[0] + depths[1]));
+    return SlopeAtFace{first + bend, bend, inRow[0] + change, change};
 }
 
 } // namespace
@@ -297,7 +299,8 @@ std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& 
         const Shape element = elements_[mesh][contact.element];
         const Triplet area = element.getAreaVectorForFace(contact.side, meshes_[mesh]->getVertices());
         slopes.push_back({double(area.length() * contact.part), own->slope, other->slope,
-                          own->bend * own->bend + other->bend * other->bend});
+                          own->bend * own->bend + other->bend * other->bend, other->value - own->value,
+                          std::abs(own->change) + std::abs(other->change)});
     }
     return slopes;
 }
@@ -311,6 +314,18 @@ bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t o
         bends += slopes.bends;
     }
     return turn > std::max(considerable * considerable * size, bends);
+}
+
+bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double slight = 0.1;
+    if (isPassed(mesh, otherMesh) == true || !turns(variable, mesh, otherMesh))
+        return false;
+    double jump = 0, change = 0; // squares
+    for (const Slopes& slopes : findSlopes(variable, mesh, otherMesh)) {
+        jump += slopes.area * slopes.jump * slopes.jump;
+        change += slopes.area * slopes.change * slopes.change;
+    }
+    return jump < slight * slight * change;
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
@@ -327,6 +342,15 @@ bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t
 std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
     const std::vector<Sample> samples = findInMiddles(velocity, mesh, otherMesh);
     return samples.empty() ? std::nullopt : std::optional(passes(samples));
+}
+
+bool SidesOfJoints::hasLess(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    const Values& values = read(variable, mesh);
+    const bool isVector = values.variable && values.variable->isVector();
+    double more = 0;
+    for (const auto& [area, own, other, ownRise, otherRise] : findInMiddles(variable, mesh, otherMesh))
+        more += isVector ? std::abs(own.dot(area)) - std::abs(other.dot(area)) : (own.x() - other.x()) * area.length();
+    return more < 0;
 }
 
 bool SidesOfJoints::isOneFlow(uint32_t mesh, uint32_t otherMesh) {

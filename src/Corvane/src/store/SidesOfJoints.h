@@ -30,16 +30,21 @@ class SidesOfJoints {
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {
         double area, own, other;
-        double bends; // squares of what these change by from the next elements
+        double bends;        // squares of what these change by from the next elements
+        double jump, change; // between where both sides lead; on the ways from the middles of the elements
     };
     std::vector<Slopes> findSlopes(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether it goes on with another slope, as the temperature does where materials meet.
     bool turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether it does so without a jump where nothing flows through, as a substance that diffuses into another medium.
+    bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether a scalar that jumps does so within one flow: its sides mix along the joint, or streams have just met that
     // differ by their temperature. In unlike flows it stays the same up to the joint, however the temperature changes.
     bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
     std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
+    // Whether there is less of a variable, or of what passes the joint, than on the side of the other mesh.
+    bool hasLess(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.
     bool isOneFlow(uint32_t mesh, uint32_t otherMesh);
     // Whether both hold fluids that the solver computes as one flow, such as water and air: the volume fraction tells

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/StoreArea.h"
 
+#include "Corvane/src/store/BesideCuts.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -45,6 +46,7 @@ static bool dependsOnFrame(const std::string& variable, const std::string& domai
 void registerStore() {
     setJoinedDomainsFinder(findJoinedDomains);
     setFrameDependence(dependsOnFrame);
+    registerNeighboursOfCuts();
     setEdgesFinder(findEdgesOfWalls);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();

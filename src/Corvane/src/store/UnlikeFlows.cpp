@@ -112,6 +112,7 @@ struct Compared {
     Pairs others;
     Pairs solids;
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
+    std::map<std::string, Pairs> turns; // the same between the others
 };
 
 Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
@@ -179,6 +180,26 @@ const Pairs& findJumps(const std::string& variable, Compared& compared, const Me
     return known->second;
 }
 
+// What a gradient is made of, which turns where that does.
+std::string findSource(const std::string& variable) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(variable);
+    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : variable;
+}
+
+// Where the file has no conductivities, a substance or the heat may tell of another medium, such as a porous layer
+// beside a channel.
+const Pairs& findTurns(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto [known, isNew] = compared.turns.try_emplace(variable);
+    if (!isNew || compared.others.empty() || variable == density || !results.getVariableInfoMap().contains(variable) ||
+        !ConductivityOfDomain::findNames(results).empty())
+        return known->second;
+    SidesOfJoints sides(meshes, results);
+    for (const auto& [a, b] : compared.others)
+        if (a > b && sides.turnsAtRest(variable, a, b))
+            add(a, b, known->second);
+    return known->second;
+}
+
 } // namespace
 
 UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const std::string& variable) {
@@ -199,6 +220,9 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)
         unlike.withJump = unite(compared->fluids, findJumps(variable, *compared, meshes, results));
+    if (kind != Kind::velocity)
+        unlike.touching =
+            unite(std::move(unlike.touching), findTurns(findSource(variable), *compared, meshes, results));
     return unlike;
 }
 

@@ -493,6 +493,11 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     if (!isAnyChange)
         return {};
     const FlowOnFaces onFaces(cut, ofDomains);
+    const auto* const joint = dynamic_cast<const ElementsBesideJoint*>(cut.getJoint());
+    const Sources& first = ofDomains[0];
+    const TripletYOLVector ofJoint = joint && first.density && first.velocity
+                                         ? joint->compareFlow(*first.density, *first.velocity, first.volumeFraction)
+                                         : TripletYOLVector();
     TripletYOLVector more(cut.size());
     parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {
@@ -504,7 +509,10 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
                 [&](size_t d, int node) { return atNodes[d].at(size_t(node)); });
             if (!flow && !areAnyOnWalls)
                 continue;
-            const TripletD change = (flow ? *flow : TripletD()) - onFaces.at(face); // nothing flows through a wall
+            const int inJoint = ofJoint.empty() ? -1 : cut.findInJoint(face);
+            const TripletD change = inJoint >= 0 && !ofJoint[size_t(inJoint)].isUndefined()
+                                        ? TripletD(ofJoint[size_t(inJoint)])
+                                        : (flow ? *flow : TripletD()) - onFaces.at(face); // none through a wall
             if (!std::isnan(change.length()))
                 more[face] = turn(change, turns, domain);
         }

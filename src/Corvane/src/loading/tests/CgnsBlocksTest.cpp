@@ -501,6 +501,83 @@ TEST_F(CgnsBlocks, OfSolidsOfOneFamilyShareASlopeIfTheyAreOfOneMaterial) {
         }
 }
 
+// By the slopes of these alone: nothing else in the file differs.
+TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
+    struct Way {
+        const char* name;
+        Reals inCells;  // along x
+        double through; // m/s
+        std::set<long> slopes;
+    };
+    for (const auto& [name, inCells, through, slopes] :
+         {Way{"a porous layer", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 0, {1, 10}},
+          {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
+          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-37}},
+          {"a flow through the joint", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 1, {6}}})
+        for (const std::string variable : {"Oxygen", "Temperature"}) {
+            SCOPED_TRACE(variable + " in " + name);
+            Nodes zones = BlockGrid{
+                .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
+                    return inCells[size_t(x)];
+                }}.makeZones();
+            for (Node& zone : zones)
+                for (Node& part : zone.children)
+                    if (part.label == "FlowSolution_t") {
+                        part.children.back().name = variable;
+                        for (const auto& [field, value] :
+                             {std::pair("Density", 1.), {"VelocityX", through}, {"VelocityY", 1.}, {"VelocityZ", 0.}})
+                            part.children.push_back(array(field, Reals(16, value)));
+                    }
+            writeFile(folder + "layer.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder +
+                "layer.cgns, force_reload=true\nUSER VECTOR VARIABLE:Slope\n"
+                "  Recipe = Gradient\n  Variable to Gradient = " +
+                variable + "\nEND\n");
+            std::set<long> found;
+            for (const float slope : findValuesAt(4, "Slope X"))
+                found.insert(std::lround(slope));
+            EXPECT_EQ(found, slopes);
+        }
+}
+
+// Nine tenths react in each cell of a catalyst. Neither the names of the blocks nor the way the plane looks decide.
+TEST_F(CgnsBlocks, ShowWhatTheFlowBringsWhereACatalystBegins) {
+    for (const bool isOneBlock : {false, true})
+        for (const int ahead : {1, -1})
+            for (const int normal : {1, -1}) {
+                SCOPED_TRACE(testing::Message() << isOneBlock << ahead << normal);
+                const auto carbonMonoxideAt = [&](double x, double, double) {
+                    return std::pow(0.1, std::max(0., std::ceil(ahead * (x - 4))));
+                };
+                BlockGrid grid{.blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = carbonMonoxideAt};
+                if (isOneBlock) {
+                    grid.blocks = {1, 1, 1};
+                    grid.cells = {8, 2, 2};
+                }
+                Nodes zones = grid.makeZones();
+                const size_t cells = isOneBlock ? 32 : 16;
+                for (Node& zone : zones)
+                    for (Node& part : zone.children)
+                        if (part.label == "FlowSolution_t") {
+                            part.children.back().name = "CO";
+                            part.children.push_back(array("Density", Reals(cells, 1)));
+                            part.children.push_back(array("VelocityX", Reals(cells, ahead)));
+                            part.children.push_back(array("VelocityY", Reals(cells)));
+                            part.children.push_back(array("VelocityZ", Reals(cells)));
+                        }
+                writeFile(folder + "catalyst.cgns", {base("Base", 3, zones)});
+                run("> load filename=" + folder +
+                    "catalyst.cgns, force_reload=true\nPLANE:Front\n  Option = Point and Normal\n"
+                    "  Point = 4 [m], 1 [m], 1 [m]\n  Normal = " +
+                    std::to_string(normal) + ", 0, 0\nEND\n");
+                EXPECT_NEAR(calculate("massFlowAve", "Front", "CO"), 1, 0.01);
+                if (isOneBlock)
+                    continue;
+                for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
+                    EXPECT_NEAR(calculate("areaAve", side, "CO"), 1, 0.01);
+            }
+}
+
 // Two blocks of a gas, and a third one. A gas goes on through shocks and flames, however thin they are.
 TEST_F(CgnsBlocks, KeepTheDensitiesOfALiquidAndAGasApart) {
     for (const double third : {998.0, 12.0, 0.2}) {
@@ -552,7 +629,8 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
           {"water pushes air", {1000, 5}, {1, 5}, false},
           {"wind over a pond", {1000, 0}, {1, 0}, false},
           {"oil over water", {1000, 0}, {850, 0}, false},
-          {"air between the grains of a bed", {1, 10}, {1, 25}, true, false}}) {
+          {"air between the grains of a bed", {1, 10}, {1, 25}, true, false},
+          {"air that leaves the grains of a bed", {1, 25}, {1, 10}, true, false}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones(); // which share 4 m^2 at x = 2
         for (const size_t side : {0u, 1u})
@@ -568,18 +646,22 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path +
             "\nPLANE:Before\n  Option = YZ Plane\n  X = 1.9 [m]\nEND\n"
+            "PLANE:Between\n  Option = YZ Plane\n  X = 2 [m]\nEND\n"
             "ISO CLIP:Half\n  Location List = Block 1 to Block 2\n  ISO CLIP LIMITER:Below\n    Variable = Y\n"
             "    Value = 1 [m]\n    Visibility Filter = Less Than\n  END\nEND\n");
         const double flow = 4 * first.density * first.speed, otherFlow = 4 * second.density * second.speed;
-        const double mean = (first.density + second.density) / 2;
         EXPECT_NEAR(calculate("massFlow", "Before"), -flow, 1e-5 * flow);
         EXPECT_NEAR(calculate("massFlow", "Block 1 to Block 2"), -flow, 1e-5 * flow);
         EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), otherFlow, 1e-5 * flow);
         EXPECT_NEAR(calculate("massFlow", "Half"), -flow / 2, 1e-5 * flow);
+        if (isOneFluid) { // a plane at the end of a bed has the flow outside it
+            EXPECT_NEAR(calculate("massFlow", "Between"), -std::min(flow, otherFlow), 1e-5 * flow);
+        }
         const double speed = isOneSpeed ? (first.speed + second.speed) / 2 : first.speed;
         EXPECT_NEAR(calculate("force_x", "Block 1 to Block 2"), 400 + flow * speed, 1e-5 * (400 + flow * second.speed));
-        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Density"), isOneFluid ? mean : first.density, 1e-3);
-        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Density"), isOneFluid ? mean : second.density, 1e-3);
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Density"), first.density, 1e-3 * first.density);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Density"), isOneFluid ? first.density : second.density,
+                    1e-3 * first.density);
     }
 }
 
