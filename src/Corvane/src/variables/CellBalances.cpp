@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -412,8 +413,16 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
         return sum;
     };
     const auto tryScheme = [&](Scheme scheme, const std::vector<float>& intoSolids) {
-        inside.slopes = start;
-        Told told = findSlopesBy(scheme, fields, inside, expected, intoSolids, best.unevenness);
+        const auto settleBy = [&](bool mayJointsMakeHeat) {
+            inside.slopes = start;
+            return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
+        };
+        Told told = settleBy(true);
+        // Slopes that haven't settled yet leave balances off as if joints made heat. Where that is taken for true, they
+        // may settle so that heat comes in through one free face and leaves through the next.
+        if (told.isJointHeated)
+            if (Told other = settleBy(false); other.astray < told.astray)
+                told = std::move(other);
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
                 unevenness = std::min(unevenness * byFar, 1.);
@@ -444,13 +453,11 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
 CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                                              const std::vector<float>& expected, const std::vector<float>& intoSolids,
+                                              const std::vector<float>& expected, Sharing sharing,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
     inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
-    Sharing sharing(sides_.opens.size());
-    sharing.intoSolids = intoSolids;
     constexpr double settled = 0.05;
     const auto findMade = [&] {
         inside.made = MadeHeat(sides_).findEven(inside.findGains(sides_.balanced));
@@ -470,10 +477,15 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
             changes = settle(fields, inside, expected, sharing, best);
     }
     if (changes.empty())
-        return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1)};
+        return {.slopes = std::vector<float>(sides_.opens.size(), unknown),
+                .unevenness = std::vector<double>(sides_.domains.size(), 1),
+                .astray = std::numeric_limits<double>::max()};
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.unevenness = findUnevenness(inside);
-    told.leftOver = findLeftOver(inside, told.slopes);
+    findLeftOver(inside, told);
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        told.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
+                              sharing.intoSolids[i] == 0;
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
@@ -529,7 +541,8 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(inside).judge(inside.findDirectFlows(), told.balanced).parts;
+        sharing.intoSolids =
+            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat).parts;
     return findUnevenness(inside);
 }
 
@@ -590,7 +603,7 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
 
 // What heat the cells of each domain gain or lose, beside what passes its walls: where the slopes are right, hardly
 // any. What one gains and the next one lacks does no harm. Through flat cells flows far more than passes the walls.
-std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<float>& slopes) const {
+void CellBalances::findLeftOver(const Inside& inside, Told& told) const {
     std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
     std::vector<float> ofCells(sides_.balanced);
     const std::vector<Gain> gains = inside.findGains(sides_.balanced);
@@ -602,9 +615,10 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
         double heat = double(gains[i].net) + double(own) * double(cell.volume);
         for (const Open& open : sides_.opensOf(i)) {
             const size_t number = size_t(&open - sides_.opens.data());
-            const double in = double(slopes[number] * inside.acrossOpens[number]) * double(open.area.length());
+            const double in = double(told.slopes[number] * inside.acrossOpens[number]) * double(open.area.length());
             heat += in;
             passing[cell.mesh] += std::abs(in) / 2;
+            told.astray += open.joint == SideCells::none && !std::isnan(in) ? std::abs(in) : 0;
         }
         ofCells[i] = float(heat) / cell.volume;
     }
@@ -612,9 +626,10 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (!std::isnan(lasting[i]))
             left[sides_.cells[i].mesh] += double(std::abs(lasting[i]) * sides_.cells[i].volume);
+    told.astray += std::accumulate(left.begin(), left.end(), 0.);
     for (size_t m = 0; m < left.size(); ++m)
         left[m] = passing[m] > 0 ? left[m] / passing[m] : 0;
-    return left;
+    told.leftOver = std::move(left);
 }
 
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.

@@ -49,16 +49,21 @@ class CellBalances {
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
     struct Sharing {
-        explicit Sharing(size_t count) : flows(count), weights(count, 1) {}
+        Sharing(const std::vector<float>& partsIntoSolids, bool mayMakeHeat)
+            : flows(partsIntoSolids.size()), weights(flows.size(), 1), intoSolids(partsIntoSolids),
+              mayJointsMakeHeat(mayMakeHeat) {}
         std::vector<float> flows;   // outwards, by the area, as they were found
         std::vector<float> weights; // of the faces
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
+        bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
     };
     struct Told {
         std::vector<float> slopes{};      // outwards, at the open faces
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
+        double astray = 0;                // heat that is left over anywhere, and all that passes free faces
+        bool isJointHeated = false;       // by the balances, which may have settled so
         JointCoats::Balances balanced{};  // without the solids beyond
         std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
         std::set<uint32_t> doubtful{};    // domains, as JointCoats have it
@@ -79,8 +84,7 @@ class CellBalances {
                     const Sharing* held = nullptr) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                      const std::vector<float>& expected, const std::vector<float>& intoSolids,
-                      const std::vector<double>& best) const;
+                      const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     // Leaves what solids store out where the cells inside don't take in as much.
@@ -115,7 +119,7 @@ class CellBalances {
     bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
                      bool isWarming) const;
 
-    std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
+    void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
