@@ -807,6 +807,42 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
     return isWarming || mayStore;
 }
 
+// By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
+// Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: what
+// cools down leaves no more than the timesteps allow.
+std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vector<Field>& fields, const Inside& inside,
+                                                                const std::vector<float>& made,
+                                                                const std::vector<float>& flows) const {
+    constexpr float little = 0.05f, most = 3; // the latter: beside what a usual solid stores
+    std::vector<std::vector<GuessedHeat>> guessed(fields.size());
+    std::vector<NumberedElements> elements(fields.size());
+    for (size_t m = 0; m < fields.size(); ++m)
+        if (fields[m].stored.mayBe && fields[m].conductivityIn) {
+            guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
+            elements[m] = NumberedElements(*sides_.domains[m].mesh);
+        }
+    const auto findStored = [&](const SideCells::Cell& cell, float heat) { // by volume
+        if (!(heat > 0))
+            return -heat;
+        const auto& heatIn = fields[cell.mesh].stored.heatIn;
+        const float roughly = heatIn ? heatIn(elements[cell.mesh][cell.element]) : 0;
+        return isDefined(roughly) ? std::min(heat, most * std::abs(roughly)) : 0;
+    };
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        const SideCells::Cell& cell = sides_.cells[open.cell];
+        if (guessed[cell.mesh].empty() || std::isnan(flows[i]))
+            continue;
+        const bool isTold =
+            open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]);
+        const float area = open.area.length(), share = cell.volume / float(sides_.opensOf(open.cell).size()),
+                    stored =
+                        isTold ? 0 : findStored(cell, made[open.cell]) * share - float(inside.findRounding(i)) * area;
+        guessed[cell.mesh][open.face] = {flows[i] * area, stored > 0 ? stored : 0};
+    }
+    return guessed;
+}
+
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
     const DirectedSolids directed = learnDirections(fields, inside);
@@ -865,9 +901,11 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
     const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
+    std::vector<std::vector<GuessedHeat>> guessed = findGuessed(fields, inside, told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].areFreeWallsTold = !areGuessed[m];
         all[m].isMadeTold = !areUntold[m];
+        all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
         all[m].isHeatTold =

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/variables/ContactSlopes.h"
 #include "Corvane/src/variables/DirectedSolids.h"
+#include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/JointCoats.h"
 
 namespace yol {
@@ -29,6 +30,7 @@ class CellBalances {
         bool isHeatTold = true;       // else it does so
         bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
         bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
+        std::vector<GuessedHeat> guessed{}; // on the outer faces; none unless it may warm up or cool down
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -100,6 +102,9 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
+    std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,
+                                                      const std::vector<float>& made,
+                                                      const std::vector<float>& flows) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
