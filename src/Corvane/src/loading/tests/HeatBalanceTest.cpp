@@ -1773,6 +1773,30 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
     }
 }
 
+// In leaning cells the slopes settle step by step. What noise in the metal leaves over meanwhile isn't heat that is
+// made in its joint with the coat: 1.25 W pass each of the 12 faces on the way.
+TEST_F(HeatBalances, TellWhatPassesALeaningCoatOnNoisyMetal) {
+    const auto temperature = [](double x, double y, double z) {
+        const int place = int(x) * 7 + int(y) * 5 + int(z) * 3;
+        return 300 + (z < 3 ? z - 3 + 0.05 * (place % 5 - 2) : 10 * (z - 3));
+    };
+    Nodes zones = BlockGrid{
+        .blocks = {1, 1, 2}, .cells = {4, 3, 3}, .pressure = temperature, .lift = [](double x, double) {
+            return 0.5 * x;
+        }}.makeZones();
+    for (size_t i = 0; i < zones.size(); ++i) {
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(36, i == 0 ? 1 : 0.1)));
+            }
+        zones[i].children.push_back({"FamilyName", "FamilyName_t", i == 0 ? "Metal" : "Coat"});
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(findHeatInto("Block 1 to Block 2"), 15, 0.3);
+    EXPECT_NEAR(findHeatInto("Block 2 to Block 1") * 0.1, -15, 0.3);
+}
+
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
 // leaves through the pad's end.
 TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
