@@ -412,7 +412,8 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    const auto tryScheme = [&](Scheme scheme, const std::vector<float>& intoSolids) {
+    const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
+    const auto tryScheme = [&](Scheme scheme) {
         const auto settleBy = [&](bool mayJointsMakeHeat) {
             inside.slopes = start;
             return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
@@ -438,15 +439,9 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
         return std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; });
     };
     constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
-    const auto tryAll = [&](const std::vector<float>& intoSolids) {
-        return std::ranges::any_of(schemes, [&](Scheme scheme) { return tryScheme(scheme, intoSolids); });
-    };
-    tryAll(JointCoats(inside).assumeNone());
-    // Slopes that have settled as if a joint made no heat may hide that it does.
-    constexpr double clearly = 0.1;
-    const auto isBalanced = [&](size_t m) { return !fields[m].conductivityIn || best.isBalanced(m, clearly); };
-    if (!sides_.areMatched.empty() && !std::ranges::all_of(std::views::iota(size_t(0), fields.size()), isBalanced))
-        tryAll(std::vector<float>(sides_.opens.size()));
+    for (const Scheme scheme : schemes)
+        if (tryScheme(scheme))
+            break;
     return best;
 }
 

@@ -70,10 +70,9 @@ class CellBalances {
         std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
         std::set<uint32_t> doubtful{};    // domains, as JointCoats have it
 
-        // `part`: of the errors that are still accepted.
-        bool isBalanced(size_t domain, double part = 1) const {
+        bool isBalanced(size_t domain) const {
             constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
-            return unevenness[domain] < large * part && leftOver[domain] < considerable * part;
+            return unevenness[domain] < large && leftOver[domain] < considerable;
         }
     };
 
