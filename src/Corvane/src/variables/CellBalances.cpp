@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -411,9 +412,18 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    const auto tryScheme = [&](Scheme scheme, const std::vector<float>& intoSolids) {
-        inside.slopes = start;
-        Told told = findSlopesBy(scheme, fields, inside, expected, intoSolids, best.unevenness);
+    const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
+    const auto tryScheme = [&](Scheme scheme) {
+        const auto settleBy = [&](bool mayJointsMakeHeat) {
+            inside.slopes = start;
+            return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
+        };
+        Told told = settleBy(true);
+        // Slopes that haven't settled yet leave balances off as if joints made heat. Where that is taken for true, they
+        // may settle so that heat comes in through one free face and leaves through the next.
+        if (told.isJointHeated)
+            if (Told other = settleBy(false); other.astray < told.astray)
+                told = std::move(other);
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
                 unevenness = std::min(unevenness * byFar, 1.);
@@ -429,28 +439,20 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
         return std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; });
     };
     constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
-    const auto tryAll = [&](const std::vector<float>& intoSolids) {
-        return std::ranges::any_of(schemes, [&](Scheme scheme) { return tryScheme(scheme, intoSolids); });
-    };
-    tryAll(JointCoats(inside).assumeNone());
-    // Slopes that have settled as if a joint made no heat may hide that it does.
-    constexpr double clearly = 0.1;
-    const auto isBalanced = [&](size_t m) { return !fields[m].conductivityIn || best.isBalanced(m, clearly); };
-    if (!sides_.areMatched.empty() && !std::ranges::all_of(std::views::iota(size_t(0), fields.size()), isBalanced))
-        tryAll(std::vector<float>(sides_.opens.size()));
+    for (const Scheme scheme : schemes)
+        if (tryScheme(scheme))
+            break;
     return best;
 }
 
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
 CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                                              const std::vector<float>& expected, const std::vector<float>& intoSolids,
+                                              const std::vector<float>& expected, Sharing sharing,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
     inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
-    Sharing sharing(sides_.opens.size());
-    sharing.intoSolids = intoSolids;
     constexpr double settled = 0.05;
     const auto findMade = [&] {
         inside.made = MadeHeat(sides_).findEven(inside.findGains(sides_.balanced));
@@ -470,10 +472,15 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
             changes = settle(fields, inside, expected, sharing, best);
     }
     if (changes.empty())
-        return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1)};
+        return {.slopes = std::vector<float>(sides_.opens.size(), unknown),
+                .unevenness = std::vector<double>(sides_.domains.size(), 1),
+                .astray = std::numeric_limits<double>::max()};
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.unevenness = findUnevenness(inside);
-    told.leftOver = findLeftOver(inside, told.slopes);
+    findLeftOver(inside, told);
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        told.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
+                              sharing.intoSolids[i] == 0;
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
@@ -529,7 +536,8 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(inside).judge(inside.findDirectFlows(), told.balanced).parts;
+        sharing.intoSolids =
+            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat).parts;
     return findUnevenness(inside);
 }
 
@@ -590,7 +598,7 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
 
 // What heat the cells of each domain gain or lose, beside what passes its walls: where the slopes are right, hardly
 // any. What one gains and the next one lacks does no harm. Through flat cells flows far more than passes the walls.
-std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<float>& slopes) const {
+void CellBalances::findLeftOver(const Inside& inside, Told& told) const {
     std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
     std::vector<float> ofCells(sides_.balanced);
     const std::vector<Gain> gains = inside.findGains(sides_.balanced);
@@ -602,9 +610,10 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
         double heat = double(gains[i].net) + double(own) * double(cell.volume);
         for (const Open& open : sides_.opensOf(i)) {
             const size_t number = size_t(&open - sides_.opens.data());
-            const double in = double(slopes[number] * inside.acrossOpens[number]) * double(open.area.length());
+            const double in = double(told.slopes[number] * inside.acrossOpens[number]) * double(open.area.length());
             heat += in;
             passing[cell.mesh] += std::abs(in) / 2;
+            told.astray += open.joint == SideCells::none && !std::isnan(in) ? std::abs(in) : 0;
         }
         ofCells[i] = float(heat) / cell.volume;
     }
@@ -612,9 +621,10 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (!std::isnan(lasting[i]))
             left[sides_.cells[i].mesh] += double(std::abs(lasting[i]) * sides_.cells[i].volume);
+    told.astray += std::accumulate(left.begin(), left.end(), 0.);
     for (size_t m = 0; m < left.size(); ++m)
         left[m] = passing[m] > 0 ? left[m] / passing[m] : 0;
-    return left;
+    told.leftOver = std::move(left);
 }
 
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
@@ -792,6 +802,42 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
     return isWarming || mayStore;
 }
 
+// By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
+// Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: what
+// cools down leaves no more than the timesteps allow.
+std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vector<Field>& fields, const Inside& inside,
+                                                                const std::vector<float>& made,
+                                                                const std::vector<float>& flows) const {
+    constexpr float little = 0.05f, most = 3; // the latter: beside what a usual solid stores
+    std::vector<std::vector<GuessedHeat>> guessed(fields.size());
+    std::vector<NumberedElements> elements(fields.size());
+    for (size_t m = 0; m < fields.size(); ++m)
+        if (fields[m].stored.mayBe && fields[m].conductivityIn) {
+            guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
+            elements[m] = NumberedElements(*sides_.domains[m].mesh);
+        }
+    const auto findStored = [&](const SideCells::Cell& cell, float heat) { // by volume
+        if (!(heat > 0))
+            return -heat;
+        const auto& heatIn = fields[cell.mesh].stored.heatIn;
+        const float roughly = heatIn ? heatIn(elements[cell.mesh][cell.element]) : 0;
+        return isDefined(roughly) ? std::min(heat, most * std::abs(roughly)) : 0;
+    };
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        const SideCells::Cell& cell = sides_.cells[open.cell];
+        if (guessed[cell.mesh].empty() || std::isnan(flows[i]))
+            continue;
+        const bool isTold =
+            open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]);
+        const float area = open.area.length(), share = cell.volume / float(sides_.opensOf(open.cell).size()),
+                    stored =
+                        isTold ? 0 : findStored(cell, made[open.cell]) * share - float(inside.findRounding(i)) * area;
+        guessed[cell.mesh][open.face] = {flows[i] * area, stored > 0 ? stored : 0};
+    }
+    return guessed;
+}
+
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
     const DirectedSolids directed = learnDirections(fields, inside);
@@ -850,9 +896,11 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
     const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
+    std::vector<std::vector<GuessedHeat>> guessed = findGuessed(fields, inside, told.balanced.made, flows);
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].areFreeWallsTold = !areGuessed[m];
         all[m].isMadeTold = !areUntold[m];
+        all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
         all[m].isHeatTold =

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/variables/ContactSlopes.h"
 #include "Corvane/src/variables/DirectedSolids.h"
+#include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/JointCoats.h"
 
 namespace yol {
@@ -29,6 +30,7 @@ class CellBalances {
         bool isHeatTold = true;       // else it does so
         bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
         bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
+        std::vector<GuessedHeat> guessed{}; // on the outer faces; none unless it may warm up or cool down
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -49,24 +51,28 @@ class CellBalances {
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
     struct Sharing {
-        explicit Sharing(size_t count) : flows(count), weights(count, 1) {}
+        Sharing(const std::vector<float>& partsIntoSolids, bool mayMakeHeat)
+            : flows(partsIntoSolids.size()), weights(flows.size(), 1), intoSolids(partsIntoSolids),
+              mayJointsMakeHeat(mayMakeHeat) {}
         std::vector<float> flows;   // outwards, by the area, as they were found
         std::vector<float> weights; // of the faces
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
+        bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
     };
     struct Told {
         std::vector<float> slopes{};      // outwards, at the open faces
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
+        double astray = 0;                // heat that is left over anywhere, and all that passes free faces
+        bool isJointHeated = false;       // by the balances, which may have settled so
         JointCoats::Balances balanced{};  // without the solids beyond
         std::vector<float> made{};        // by volume and cell; unknown where nothing tells it
         std::set<uint32_t> doubtful{};    // domains, as JointCoats have it
 
-        // `part`: of the errors that are still accepted.
-        bool isBalanced(size_t domain, double part = 1) const {
+        bool isBalanced(size_t domain) const {
             constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
-            return unevenness[domain] < large * part && leftOver[domain] < considerable * part;
+            return unevenness[domain] < large && leftOver[domain] < considerable;
         }
     };
 
@@ -79,8 +85,7 @@ class CellBalances {
                     const Sharing* held = nullptr) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                      const std::vector<float>& expected, const std::vector<float>& intoSolids,
-                      const std::vector<double>& best) const;
+                      const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     // Leaves what solids store out where the cells inside don't take in as much.
@@ -96,6 +101,9 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
+    std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,
+                                                      const std::vector<float>& made,
+                                                      const std::vector<float>& flows) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
@@ -115,7 +123,7 @@ class CellBalances {
     bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
                      bool isWarming) const;
 
-    std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
+    void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.

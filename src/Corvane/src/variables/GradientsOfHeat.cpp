@@ -101,6 +101,8 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
     gradients.corrected = balances->extend(fields);
     gradients.inCells.resize(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
+        task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(gradients.corrected[i].guessed);
+    for (size_t i = 0; i < task.meshes.size(); ++i)
         if (domains[i].isSolid)
             gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
                                                       gradients.corrected[i].learned, gradients.atVertices[i],

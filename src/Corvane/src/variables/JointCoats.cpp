@@ -135,13 +135,14 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
 // same from both sides.
-JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const Balances& balances) const {
+JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const Balances& balances,
+                                        bool mayMakeHeat) const {
     std::vector<float> parts(sides_.opens.size());
     const ThinSolids thin(inside_, direct, balances);
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
     const std::vector<char> areUneven = findUneven(direct, thin.getFlows(), balances.made);
     for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
+        if (std::isnan(direct[i]) || (mayMakeHeat && areUneven[sides_.opens[i].joint]))
             continue;
         const float part = joints[sides_.opens[i].joint].part;
         const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;

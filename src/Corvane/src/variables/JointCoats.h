@@ -33,8 +33,9 @@ class JointCoats {
         std::vector<float> parts;
         std::set<uint32_t> doubtful{}; // the meshes of thin solids whose temperatures other flows explain as well
     };
-    // `direct`: the flows outwards as the temperatures tell them.
-    Judgement judge(const std::vector<float>& direct, const Balances& balances) const;
+    // `direct`: the flows outwards as the temperatures tell them. `mayMakeHeat`: whether the balances may tell that a
+    // joint makes heat.
+    Judgement judge(const std::vector<float>& direct, const Balances& balances, bool mayMakeHeat = true) const;
 
   private:
     struct Joint {                                 // what its faces tell together

@@ -9,6 +9,7 @@
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/HiddenLayers.h"
 #include "Corvane/src/variables/isPressedByCells.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
@@ -113,6 +114,7 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
         return takeFromOwner(*geometry, *owner, name);
     const VariableDefinition wanted = split(name, location);
     warnOfHiddenLayers(*geometry, name);
+    warnOfGuessedHeat(*geometry, name);
     const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
     const auto makeComponent = [&](const std::string& vector) {
         return geometry->makeComponentVariable(withFluid(wanted.fluid, vector) + wanted.statistic, name,

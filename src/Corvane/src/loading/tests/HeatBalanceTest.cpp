@@ -1562,6 +1562,46 @@ TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
     }
 }
 
+// Through the closed side of a plate flows nothing, but its last cell takes 1 W/m^2 to warm up, and those before it
+// only let guess that. Where the heat capacity tells it, or a heater makes as much in a steady plate, it isn't guessed.
+TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
+    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
+    const struct {
+        const char* name;
+        double warming; // W/m^3; it is made where it is below 0
+        bool isSteady, isCapacityKnown, isNamed;
+    } cases[] = {{"warms up", 1, false, false, true},
+                 {"cools down", -1, false, false, true},
+                 {"has a heater", -1, true, false, false},
+                 {"with its heat capacity", 1, false, true, false}};
+    for (const auto& [name, warming, isSteady, isCapacityKnown, isNamed] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions(
+            {condition("Closed", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Open", "Vertex", {6, 1, 1, 6, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals temperatures;
+            for (int cell = 0; cell < 45; ++cell)
+                temperatures.push_back(
+                    300 + warming * ((cell % 5) * (cell % 5 + 1) / 2 + (isSteady ? 0 : i * step / capacity)));
+            Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
+                            array("ThermalConductivity", Reals(45, 1))};
+            if (isCapacityKnown) {
+                fields.push_back(array("Density", Reals(45, 4000)));
+                fields.push_back(array("SpecificHeatPressure", Reals(45, capacity / 4000)));
+            }
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {6, 4, 4, 5, 3, 3, 0, 0, 0}, lattice(6, 4, 4)), parts)})});
+        warnings.clear();
+        EXPECT_NEAR(findHeatInto("Open") / 9, 5 * warming, 0.01);
+        EXPECT_EQ(allWarnings().find("through 'Open'"), std::string::npos) << allWarnings();
+        EXPECT_NEAR(findHeatInto("Closed") / 9, 0, 0.01);
+        EXPECT_EQ(allWarnings().find("through 'Closed'") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
 // Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
 // cells, which by themselves would pass on 2 W/m^2.
 TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
@@ -1731,6 +1771,30 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
         for (const char* extreme : {"minVal", "maxVal"})
             EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), 0, 0.1);
     }
+}
+
+// In leaning cells the slopes settle step by step. What noise in the metal leaves over meanwhile isn't heat that is
+// made in its joint with the coat: 1.25 W pass each of the 12 faces on the way.
+TEST_F(HeatBalances, TellWhatPassesALeaningCoatOnNoisyMetal) {
+    const auto temperature = [](double x, double y, double z) {
+        const int place = int(x) * 7 + int(y) * 5 + int(z) * 3;
+        return 300 + (z < 3 ? z - 3 + 0.05 * (place % 5 - 2) : 10 * (z - 3));
+    };
+    Nodes zones = BlockGrid{
+        .blocks = {1, 1, 2}, .cells = {4, 3, 3}, .pressure = temperature, .lift = [](double x, double) {
+            return 0.5 * x;
+        }}.makeZones();
+    for (size_t i = 0; i < zones.size(); ++i) {
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(36, i == 0 ? 1 : 0.1)));
+            }
+        zones[i].children.push_back({"FamilyName", "FamilyName_t", i == 0 ? "Metal" : "Coat"});
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(findHeatInto("Block 1 to Block 2"), 15, 0.3);
+    EXPECT_NEAR(findHeatInto("Block 2 to Block 1") * 0.1, -15, 0.3);
 }
 
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
