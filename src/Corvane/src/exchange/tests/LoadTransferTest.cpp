@@ -140,6 +140,13 @@ TEST_F(LoadTransfer, LoadsAreThoseOfTheModelsCaseWhateverIsOpenBesideIt) {
         EXPECT_NEAR(getLoad(kind), own, 1e-5 * own);
         run("> unload case=Case another\n");
     }
+    run("> load filename=" + folder + "another.res, timestep=3, multifile=append\n");
+    const auto getLoadIn = [&](const std::string& caseName) {
+        importModel("plate.cdb", ", boundary=CASE:" + caseName + ".Plate");
+        return getLoad("Element Pressure");
+    };
+    EXPECT_NEAR(getLoadIn("another") / getLoadIn("plate"), 1.5, 1e-5);
+    EXPECT_THROW(getLoadIn("third"), data::notFound);
 }
 
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
