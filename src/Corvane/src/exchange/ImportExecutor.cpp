@@ -1,11 +1,13 @@
 #include "Corvane/src/exchange/ImportExecutor.h"
 
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/tracks/DrelinTrackImport.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
@@ -71,8 +73,19 @@ void takeModelSettings(const std::filesystem::path& file, ParamMap& parameters) 
         parameters["VORYN Diagnostics File"] = file.parent_path() / diagnostics.filename();
 }
 
+// The path of "CASE:duct.Blade", as expressions name it: parameters know no such name. All else as it is written.
+std::string findInCase(const std::string& location) {
+    std::string name = location, caseName;
+    if (!PostWylLocatorsIF::parseLocatorForCase(name, caseName))
+        return location;
+    const ZAQObject* const found = PostWylLocatorsIF::findLocation(name, caseName, "surface");
+    if (!found)
+        throw data::notFound(describeUnknownLocation(location));
+    return found->getPath();
+}
+
 NewObject describeStructuralSurface(const std::string& file, const ActionOptions& options) {
-    const std::string boundary = options.get("boundary");
+    const std::string boundary = findInCase(options.get("boundary"));
     ParamMap parameters{{"Option", "VORYN"},
                         {"Input File", file},
                         {"File Units", options.get("file units")},

@@ -11,11 +11,13 @@ namespace yol {
 
 // A gauge shows what a solver does whose pressures are relative to that of the air.
 static void warnOfPressureScale(const CSVParser::Column& column) {
+    if (column.pressureScale == PressureScale::unknown)
+        return;
     const UnitsConverter& converter = UnitsConverter::instance();
     const double bar = converter.convertUnits("bar", converter.getBaseUnitsFromQuant("Pressure"), 1),
                  reference = FlowingGas::readReferencePressure("") / bar;
     const bool isGauge = column.pressureScale == PressureScale::gauge, isAirs = reference > 0.5 && reference < 1.1;
-    if (column.pressureScale == PressureScale::unknown || (isGauge ? isAirs : reference == 0))
+    if (isGauge ? isAirs : reference == 0)
         return;
     const UserMsg origin = isGauge ? UserMsg("the pressure of the air around") : UserMsg("zero");
     warn(UserMsg("'%1' counts from %2, and pressures of results from %3 bar, their '%4'. Add the difference before you "

@@ -20,6 +20,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <ranges>
 
@@ -258,7 +259,8 @@ struct Reference {
 } // namespace
 
 double FlowingGas::readReferencePressure(const std::string& domain) {
-    const ExpressionScope scope(domain);
+    // Always in one case: that which is asked whether it has the expression is the one whose value counts.
+    const ExpressionScope scope(domain.empty() ? getActiveCasePath() + "/" : domain);
     const bool isThere = expressions::findMeaning(FlowingGas::referenceName).kind == expressions::Meaning::expression;
     return isThere ? ExpressionEvaluator::evalSingleValue(FlowingGas::referenceName, "").convertToBase().getVal() : 0;
 }

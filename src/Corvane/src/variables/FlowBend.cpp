@@ -74,14 +74,18 @@ FlowBend::FlowBend(const BentField& field, std::span<const Place> places, const 
     thread_local std::vector<ValueAt> brought;
     brought.clear();
     double deepest = 0; // of the layers that the field comes from
+    double most = 0;
     for (const auto& [value, velocity] : places) {
         const TripletD slope = alongFlow.slopeAt(value.offset), speed(velocity);
         const double change = speed.dot(slope);
         const bool isRounding = std::abs(change) < rounding * speed.length() * slope.length();
         brought.push_back({value.offset, isRounding ? 0 : change});
+        most = std::max(most, std::abs(brought.back().value));
         deepest = std::max(deepest, value.offset.dot(layer) / square);
     }
     brought_ = fitQuadratic(brought);
+    if (std::abs(brought_.valueAt(layer * 0.5)) <= rounding * most) // it brings here what it takes beside, as a swirl
+        return;
     const double across = (field.slopeAt(layer) - field.slope()).dot(layer) / square;
     trust_ = findTrust(brought_.valueAt(layer * deepest) / brought_.valueAt(layer * 0.5),
                        1 + (bendInside - 1) * across / field.bendAllAround());

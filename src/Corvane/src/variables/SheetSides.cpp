@@ -25,12 +25,12 @@ SheetSides::SheetSides(const Geometry& model, const std::vector<ModelWall>& wall
         wall.faces->getFaceTree(); // before many threads search
     model.getFaceTree();
     for (const ShapeSet* set : model.getFaceSets()) {
-        std::vector<signed char> sides(set->size());
+        std::vector<Side> sides(set->size());
         parallelFor(sides.size(), 128, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                sides[i] = static_cast<signed char>(judge((*set)[i]));
+                sides[i] = judge((*set)[i]);
         });
-        if (std::ranges::any_of(sides, [](int side) { return side != 0; }))
+        if (std::ranges::any_of(sides, [](Side side) { return side != none; }))
             sides_[set] = std::move(sides);
     }
 }
@@ -65,11 +65,11 @@ SheetSides::Distance SheetSides::measure(const Shape& element, const Triplet& di
     return mean;
 }
 
-int SheetSides::judge(const Shape& element) const {
+SheetSides::Side SheetSides::judge(const Shape& element) const {
     const TripletYOLVector& nodes = model_.getVertices();
     Triplet normal, place;
     if (!element.getNormal(nodes, normal))
-        return 0;
+        return none;
     const Triplet middle = element.calcCentroid(nodes);
     const double size = element.lengthScale(nodes);
     std::vector<float> weights;
@@ -81,7 +81,7 @@ int SheetSides::judge(const Shape& element) const {
     const Shape back = model_.findNearestFaceAgainst(normal, reach, middle, place, weights).shape; // of a body
     const Wall before = findWall(middle, normal, reach), behind = findWall(middle, normal * -1, reach);
     if (!before.faces || !behind.faces) // no sheet, or a thick one
-        return back ? 0 : int(before.isMetal) - int(behind.isMetal);
+        return back ? none : Side(int(before.isMetal) - int(behind.isMetal));
 
     const Distance toBefore = measure(element, normal, reach), toBehind = measure(element, normal * -1, reach);
     const double precision = 1e-6 * (middle.length() + size) + toBefore.doubt + toBehind.doubt;
@@ -89,20 +89,24 @@ int SheetSides::judge(const Shape& element) const {
     const int side = toBefore.value + precision < nearer * toBehind.value   ? 1
                      : toBehind.value + precision < nearer * toBefore.value ? -1
                                                                             : int(behind.isMetal) - int(before.isMetal);
+    if (side == 0)
+        return back ? none : between;
     // The cavity of a hollow body lies behind the skin that is on the wall.
     const bool isCavity = back && measure(back, normal * float(side), reach).value <
                                       0.5 * std::min(toBefore.value, toBehind.value) - precision;
-    return isCavity ? 0 : side;
+    return isCavity ? none : Side(side);
 }
 
-int SheetSides::find(const Triplet& place) const {
+SheetSides::Found SheetSides::find(const Triplet& place) const {
     if (sides_.empty())
-        return 0;
+        return {};
     Triplet own;
     std::vector<float> weights;
     const Shape element = model_.findNearestFace(place, own, weights).shape;
     const auto sides = element ? sides_.find(element.getSet()) : sides_.end();
-    return sides == sides_.end() ? 0 : sides->second[static_cast<size_t>(element.getIndex())];
+    return sides == sides_.end() ? Found()
+                                 : Found{sides->second[static_cast<size_t>(element.getIndex())],
+                                         element.lengthScale(model_.getVertices())};
 }
 
 } // namespace yol

@@ -28,9 +28,17 @@ class SheetSides {
     // `usualDistance`: of the model from its walls.
     SheetSides(const Geometry& model, const std::vector<ModelWall>& walls, double usualDistance);
 
-    // 1 where the normal of the element at a place leads into the flow on its side of the sheet, -1 where it leads into
-    // the sheet. 0 without a sheet or a skin of metal, and in the middle between its sides.
-    int find(const Triplet& place) const;
+    enum Side : signed char {
+        flowBehind = -1, // on a side, and the normal of the element leads into the sheet
+        none,            // neither a sheet nor a skin of metal
+        flowAhead,       // on a side, and the normal leads into the flow there
+        between          // in the middle of a sheet: the normal leads to the one that is meant
+    };
+    struct Found {
+        Side side = none;
+        double size = 0; // of the element
+    };
+    Found find(const Triplet& place) const; // for the nearest element
 
     // Whether metal without a fluid against it has its skin there, nearer than `reach`. `outwards`: away from the
     // metal.
@@ -55,12 +63,12 @@ class SheetSides {
     Wall findWall(const Triplet& point, const Triplet& direction, double reach) const;
     // How far the nodes of an element lie from it, as a mean.
     Distance measure(const Shape& element, const Triplet& direction, double reach) const;
-    int judge(const Shape& element) const;
+    Side judge(const Shape& element) const;
 
     const Geometry& model_;
     const std::vector<ModelWall> walls_;
     const double usualDistance_;
-    std::map<const ShapeSet*, std::vector<signed char>> sides_; // none where all are 0
+    std::map<const ShapeSet*, std::vector<Side>> sides_; // no list where all are `none`
 };
 
 } // namespace yol

@@ -37,8 +37,7 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
     std::ranges::transform(parts, areMetal_.begin(), [](const Geometry* part) {
         return PostGeometryVariableProvider::isSolid(part->getDomain());
     });
-    compareWithModel();
-    findSides(metal);
+    compareWithModel(metal);
 }
 
 void SurfaceMapping::Search::findSides(const std::vector<Geometry*>& metal) {
@@ -69,8 +68,8 @@ Shape SurfaceMapping::Search::findAgainst(size_t part, const Triplet& outwards, 
     return wall.faces->findNearestFaceAgainst(wall.getDirection(outwards), distance, point, place, weights).shape;
 }
 
-// How far from the boundary the model lies, and which way it looks. Some of its elements tell.
-void SurfaceMapping::Search::compareWithModel() {
+// How far from the boundary the model lies, on which side of sheets, and which way it looks. Some of its elements tell.
+void SurfaceMapping::Search::compareWithModel(const std::vector<Geometry*>& metal) {
     constexpr int samples = 1000;
     struct Sample {
         Triplet place, outwards;
@@ -94,6 +93,8 @@ void SurfaceMapping::Search::compareWithModel() {
         }
     for (const Sample& sample : above)
         usualDistance_ += sample.distance / double(above.size());
+    findSides(metal);
+    std::erase_if(above, [&](const Sample& sample) { return sides_->find(sample.place).side == SheetSides::between; });
 
     // The outside of a solid has elements that look each way. Those that lie on the boundary tell which is meant.
     const auto findCloseness = [&](float sign) {
@@ -103,7 +104,7 @@ void SurfaceMapping::Search::compareWithModel() {
                 closeness += 1 / (sample.distance + 0.1 * usualDistance_ + rounding * extent_);
         return closeness;
     };
-    isTurned_ = findCloseness(-1) > 2 * findCloseness(1); // between two sides both are about the same
+    isTurned_ = findCloseness(-1) > 2 * findCloseness(1);
 }
 
 // Whether a place of the boundary belongs to another element of the model than the one at that distance: one that lies
@@ -165,7 +166,7 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, s
 // The nearest face that looks against the direction. Leaves the match as it is where there is none. `nearest`: the
 // distance of any face.
 bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                                        std::vector<float>& scratch, bool isSure) const {
+                                        std::vector<float>& scratch, const SheetSides::Found& own) const {
     // The other side of a thin part is seen from within the part, or from beyond its nearer side; the other side of a
     // channel, from the flow.
     const auto isOfThinPart = [&](const Shape& face, size_t part, const Triplet& place) {
@@ -175,8 +176,10 @@ bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& out
     };
     // The model may lie nearer to one side, or, if it is coarse, pass through a curved sheet.
     double shortest = 3 * (nearest + 2 * usualDistance_) + rounding * extent_;
+    const bool isSure = own.side != SheetSides::none;
     if (isSure)
-        shortest += mostBulge * match.face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices());
+        shortest +=
+            mostBulge * (own.size + match.face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices()));
     bool isFound = false;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
@@ -260,23 +263,25 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
     if (match.part < 0)
         return;
     const bool hasSides = model_ && isDirection(outwards);
-    const int side = hasSides ? sides_->find(point) : 0;
-    const Triplet direction = side < 0 || (side == 0 && isTurned_) ? outwards * -1 : outwards;
+    const SheetSides::Found own = hasSides ? sides_->find(point) : SheetSides::Found();
+    const bool isOnSide = own.side == SheetSides::flowAhead || own.side == SheetSides::flowBehind,
+               leadsAway = own.side == SheetSides::flowBehind || (own.side == SheetSides::none && isTurned_);
+    const Triplet direction = leadsAway ? outwards * -1 : outwards;
     const auto looksAway = [&](float least = -0.3f) {
         Triplet normal;
         return getNormal(match, normal) && normal.dot(direction) > least;
     };
     const auto leaveOut = [&] {
         match.part = -1;
-        match.isOtherSide = side == 0;
+        match.isOtherSide = !isOnSide;
     };
     if (hasSides && looksAway()) {
         const bool isFound = findInCorner(point, direction, outwards, shortest, match, scratch) ||
-                             findFacing(point, direction, shortest, match, scratch, side != 0);
-        match.isOtherSide = isFound && side == 0;
+                             findFacing(point, direction, shortest, match, scratch, own);
+        match.isOtherSide = isFound && !isOnSide;
         constexpr float back = 0.5f;
         if (!isFound &&
-            ((hasMetalBeside_ && side != 0 && looksAway(back)) || isOfOther(match.place, shortest, outwards)))
+            ((hasMetalBeside_ && isOnSide && looksAway(back)) || isOfOther(match.place, shortest, outwards)))
             return leaveOut(); // the other side of a sheet, or the back of a solid
         shortest = (point - match.place).length();
     } else if (hasSides && isOfOther(match.place, shortest) && !goesOnTo(point, match.place, 0.5f) &&

@@ -41,7 +41,7 @@ struct SurfaceMapping {
         void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
 
       private:
-        void compareWithModel();
+        void compareWithModel(const std::vector<Geometry*>& metal);
         void findSides(const std::vector<Geometry*>& metal);
         bool getNormal(const Match& match, Triplet& normal) const;
         bool getNormal(size_t part, const Shape& face, Triplet& normal) const;
@@ -56,7 +56,7 @@ struct SurfaceMapping {
         bool findInCorner(const Triplet& point, const Triplet& outwards, const Triplet& ofModel, double nearest,
                           Match& match, std::vector<float>& scratch) const;
         bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                        std::vector<float>& scratch, bool isSure = false) const;
+                        std::vector<float>& scratch, const SheetSides::Found& own = {}) const;
 
         const std::vector<Geometry*>& parts_;
         std::vector<char> areMetal_; // the parts, where there is a model

@@ -1195,6 +1195,21 @@ TEST_F(ChartsTest, TablesOfOtherProgramsAreUnderstood) {
     EXPECT_TRUE(wasWarned("The numbers of 'p' are shown as they are: 'Pascals' is not a unit."));
 }
 
+// The expression 'Reference Pressure' is there, but the active case hasn't got it.
+TEST_F(ChartsTest, MeasuredPressuresComeInBesideEachPairOfResults) {
+    load("duct.res", writeDuct);
+    write("rig.csv", "[Data]\nX,Y,Z,M [kPa(a)]\n0,0,0,42\n1,0,0,42\n[Lines]\n0,1\n");
+    const std::string line = "Option = From File; Input File = " + folder + "rig.csv";
+    run(block("POLYLINE:Before", line));
+    EXPECT_TRUE(wasWarned("'M' counts from zero, and pressures of results from 1.013 bar"));
+    writeSmallRun(folder + "small.cgns", {0});
+    run("> load filename=" + folder + "small.cgns, multifile=append\n" + block("POLYLINE:After", line));
+    chart("", "Chart Series Type = From File; File Data Y Variable = M; Chart Line Filename = " + folder + "rig.csv");
+    EXPECT_EQ(numbers("Line Y Data"), Numbers({42000, 42000}));
+    EXPECT_EQ(evaluate("length()@Before"), 1);
+    EXPECT_EQ(evaluate("length()@After"), 1);
+}
+
 // A number of a file is the same in a chart as at points that were made of it.
 TEST_F(ChartsTest, HeadingsOfTestRigsMeanTheSameEverywhere) {
     struct Heading {

@@ -142,6 +142,13 @@ TEST_F(LoadTransfer, LoadsAreThoseOfTheModelsCaseWhateverIsOpenBesideIt) {
         EXPECT_NEAR(getLoad(kind), own, 1e-5 * own);
         run("> unload case=Case another\n");
     }
+    run("> load filename=" + folder + "another.res, timestep=3, multifile=append\n");
+    const auto getLoadIn = [&](const std::string& caseName) {
+        importModel("plate.cdb", ", boundary=CASE:" + caseName + ".Plate");
+        return getLoad("Element Pressure");
+    };
+    EXPECT_NEAR(getLoadIn("another") / getLoadIn("plate"), 1.5, 1e-5);
+    EXPECT_THROW(getLoadIn("third"), data::notFound);
 }
 
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
@@ -917,24 +924,25 @@ TEST_F(LoadsOnOwnSides, TheBackOfASolidBesideAGapBearsNothing) {
 // thickness, and may be coarse.
 TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
     using namespace cgnsNodes;
-    for (const double bend : {0.05, 0.0}) {
+    for (const auto& [bend, cells] : {std::pair{0.05, 8}, {0.05, 32}, {0.0, 8}}) {
         const auto lift = [&](double x) { return bend * x * (4 - x); };
+        const int ends = cells + 1;
         Nodes sides;
         for (const bool isAbove : {false, true}) {
-            Nodes places = lattice(9, 3, 2);
+            Nodes places = lattice(ends, 3, 2);
             Reals &x = std::get<Reals>(places[0].data), &z = std::get<Reals>(places[2].data);
             for (size_t i = 0; i < x.size(); ++i) {
-                x[i] /= 2;
+                x[i] *= 4.0 / cells;
                 z[i] = lift(x[i]) + (isAbove ? 0.0005 + z[i] : -0.0005 - z[i]);
             }
-            const Node sheet{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 9, 3, 1}}}};
-            sides.push_back(with(zone(isAbove ? "Above" : "Below", {9, 3, 2, 8, 2, 1, 0, 0, 0}, places),
-                                 {solution("Values", {array("Pressure", Reals(54, isAbove ? 100 : 300))}),
+            const Node sheet{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ends, 3, 1}}}};
+            sides.push_back(with(zone(isAbove ? "Above" : "Below", {ends, 3, 2, cells, 2, 1, 0, 0, 0}, places),
+                                 {solution("Values", {array("Pressure", Reals(x.size(), isAbove ? 100 : 300))}),
                                   {"ZoneBC", "ZoneBC_t", {}, {sheet}}}));
         }
         writeFile(folder + "sheet.cgns", {base("Base", 3, sides)});
         run("> load filename=" + folder + "sheet.cgns\n");
-        for (const int columns : {2, 4, 16})
+        for (const int columns : {2, 4, 16, 20}) // the elements of the last sag by half the thickness
             for (const bool looksUp : {true, false}) {
                 importModel("Sheet", columns, 4, [&](int i, int j) {
                     const double x = 4.0 / columns * (looksUp ? i : columns - i);

@@ -1003,6 +1003,19 @@ TEST_F(RelativePressures, OfOneCaseLeaveThoseOfAnotherAlone) {
     EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
 }
 
+// A machine tells what its pressures are relative to. The active case, which doesn't turn, has no such expression.
+TEST_F(RelativePressures, OfAMachineServeMacrosBesideAnActiveCaseWithoutAny) {
+    using namespace cgnsNodes;
+    Node rotor = makeAir("Rotor", 0, 5000);
+    writeFile(folder + "rotor.cgns", {base("Base", 3, {rotor})});
+    std::erase_if(rotor.children, [](const Node& part) { return part.label == "RotatingCoordinates_t"; });
+    writeFile(folder + "duct.cgns", {base("Base", 3, {rotor})});
+    run("> load filename=" + folder + "rotor.cgns, lengthunit=m\n");
+    run("> load filename=" + folder + "duct.cgns, lengthunit=m, multifile=append\n");
+    EXPECT_NEAR(evaluate("ave(Total Pressure + Reference Pressure of Case)@CASE:rotor.Rotor / 1 [Pa]"),
+                getTotal(even + 3.5 * 5000), 50);
+}
+
 // The user has made it for the exhaust of the turbine, and the compressor's air is open beside it.
 TEST_F(RelativePressures, OfColdAirAskForARatioOfTheirOwn) {
     using namespace cgnsNodes;
