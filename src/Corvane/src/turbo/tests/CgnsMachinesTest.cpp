@@ -974,11 +974,12 @@ TEST_F(RelativePressures, AreSoBeforeTheMachineStartsToTurn) {
     using namespace cgnsNodes;
     Node rotor = makeAir("Rotor", standard, 0);
     rotor.children.push_back(makeAir("Rotor", standard, 5000).children.back());
-    rotor.children.back().name = "Flow at the end";
+    rotor.children.back().name = "Flow2";
     const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{0, 1})}};
     writeFile(folder + "gas.cgns", {base("Base", 3, {times, rotor})});
     run("> load filename=" + folder + "gas.cgns, lengthunit=m, timestep=1\n");
     EXPECT_NEAR(evaluate("ave(Total Pressure)@Rotor / 1 [Pa]"), getTotal(even) - standard, 50);
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
 }
 
 // What the user says of one case doesn't hold for whole pressures, whether the other is loaded, too, or not.
