@@ -374,20 +374,6 @@ void ElementsInCut::followFlow(const Variable& values) const {
     });
 }
 
-std::vector<float> ElementsInCut::readJoint(const Variable* variable, VarType type, int components) const {
-    if (!places_->joint || !variable || isWhole_)
-        return {};
-    if (components == 3) {
-        TripletYOLVector vectors;
-        places_->joint->interpolate({variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    places_->joint->interpolate({variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
-}
-
 void ElementsInCut::findAround() const {
     Places& places = *places_;
     std::vector<std::vector<int>> elements(places.domains.size());
@@ -523,7 +509,10 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         }
         return known < 0.5 ? take({}, 0) : sum / known;
     };
-    const std::vector<float> ofJoint = areInElements ? readJoint(perDomain[0], type, components) : std::vector<float>();
+    const bool mayTakeJoint =
+        areInElements && places.joint && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
+    const std::vector<float> ofJoint =
+        mayTakeJoint ? places.joint->interpolate(*perDomain[0], type) : std::vector<float>();
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (const int place = ofJoint.empty() ? none : places.inJoint[i];

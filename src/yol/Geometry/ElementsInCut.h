@@ -155,7 +155,6 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void keepMeansOnWalls() const;
     void findBeyond() const;
     void followFlow(const Variable& values) const;
-    std::vector<float> readJoint(const Variable* variable, VarType type, int components) const;
     void findAround() const;
     void lookUp() const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;

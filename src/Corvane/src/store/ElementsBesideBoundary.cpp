@@ -60,19 +60,6 @@ void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int comp
     std::copy_n(sources[0].data, size() * size_t(components), out);
 }
 
-std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable, VarType type,
-                                                        const ElementInterpolant& elements) {
-    if (variable.isVector()) {
-        TripletYOLVector vectors;
-        elements.interpolate({&variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    elements.interpolate({&variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
-}
-
 constexpr size_t boundariesInTurns = 32; // that a group may have
 
 std::shared_ptr<const ElementsBesideBoundary::Surface>
@@ -204,7 +191,7 @@ void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
     const std::shared_ptr<const CellsBehindFaces> cells =
         known.get({surface, comesIn}, [&] { return findCellsBehind(mesh, faces, comesIn ? 2 : 1, results); });
     const std::vector<float> read =
-        readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
+        ElementInterpolant(variable.getDomain(), cells->getElements()).interpolate(variable, type);
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
@@ -284,9 +271,8 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     };
     const auto read = [&](const std::vector<int>& elements) {
         const ElementInterpolant places(density.getDomain(), elements);
-        return Factors{readElements(density, VarType::Current, places),
-                       readElements(velocity, VarType::Current, places),
-                       volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
+        return Factors{places.interpolate(density, VarType::Current), places.interpolate(velocity, VarType::Current),
+                       volumeFraction ? places.interpolate(*volumeFraction, VarType::Current) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
     const Factors own = read(getElements());
@@ -331,7 +317,7 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
-        return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
+        return ElementInterpolant(variable.getDomain(), elements).interpolate(variable, type);
     };
     std::vector<std::vector<float>> tellers;
     for (const ElementWeights& step : rows->getTellers())
@@ -359,7 +345,7 @@ void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, 
         const size_t end = values.size() + elements.size() * components;
         const Variable* other = DataStorage::instance()->getVariable(variable.getName(), otherDomain);
         if (other && other->isVector() == variable.isVector())
-            std::ranges::copy(readElements(*other, type, ElementInterpolant(otherDomain, elements)),
+            std::ranges::copy(ElementInterpolant(otherDomain, elements).interpolate(*other, type),
                               std::back_inserter(values));
         values.resize(end, UNDEFINED);
     }

@@ -273,7 +273,7 @@ class ElementsBesideJoint::Mixture {
             mesh == mesh_ ? &variable_ : DataStorage::instance()->getVariable(variable_.getName(), domain);
         if (!there || there->isVector() != variable_.isVector())
             return {};
-        std::vector<float> values = readElements(*there, type, ElementInterpolant(domain, places.elements));
+        std::vector<float> values = ElementInterpolant(domain, places.elements).interpolate(*there, type);
         const FrameMotion motion(results_, domain, true);
         for (size_t i = 0; variable_.isVector() && i < places.faces.size(); ++i) {
             if (isBetweenFrames_[places.faces[i]])
@@ -442,7 +442,7 @@ class ElementsBesideJoint::Mixture {
             for (const std::string& phase : {name.substr(0, name.rfind('.') + 1), std::string()})
                 if (const Variable* velocity = DataStorage::instance()->getVariable(phase + "Velocity", domain);
                     velocity && velocity->isVector())
-                    return readElements(*velocity, VarType::Current, ElementInterpolant(domain, places.elements));
+                    return ElementInterpolant(domain, places.elements).interpolate(*velocity, VarType::Current);
             return std::vector<float>(3 * places.elements.size());
         };
         const std::vector<float> velocities = readVelocities(mesh_, touching.places.here),
