@@ -2,8 +2,8 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/readVerticesAt.h"
 #include "Corvane/src/store/TimeUnits.h"
-#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Units/Quantity.h"
@@ -62,9 +62,9 @@ MotionOfMesh::MotionOfMesh(const DomainGeometry& mesh, TROVDIImp& results) : mes
     if (instants.size() < 2 || std::ranges::adjacent_find(instants, isAtOnce) != instants.end())
         return;
     TripletYOLVector sums(mesh.getVertices().size());
-    const std::vector<float> first = readVertices(mesh, results, instants[0].timestep);
+    const std::vector<float> first = readVerticesAt(mesh, results, instants[0].timestep);
     for (size_t i = 1; i < instants.size(); ++i) {
-        const std::vector<float> xyz = readVertices(mesh, results, instants[i].timestep);
+        const std::vector<float> xyz = readVerticesAt(mesh, results, instants[i].timestep);
         if (first.empty() || xyz.empty())
             return;
         const auto share = float(findShare(instants, i));
@@ -73,20 +73,6 @@ MotionOfMesh::MotionOfMesh(const DomainGeometry& mesh, TROVDIImp& results) : mes
     }
     DataStorage::instance()->transformVectorDirections(mesh.getName(), sums);
     velocities_ = std::move(sums);
-}
-
-std::vector<float> MotionOfMesh::readVertices(const DomainGeometry& mesh, TROVDIImp& results, int timestep) {
-    const int shown = results.getCurrentTimestep();
-    std::vector<float> found;
-    try {
-        results.setCurrentTimestep(timestep);
-        if (auto xyz = results.readVertexCoordinates(mesh.getNameInFile());
-            xyz && xyz->size() == 3 * mesh.getVertices().size())
-            found = std::move(*xyz);
-    } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
-    }
-    results.setCurrentTimestep(shown);
-    return found;
 }
 
 std::optional<MeanMotion> MotionOfMesh::of(const std::vector<int>& faceSets) const {
