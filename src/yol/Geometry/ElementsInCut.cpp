@@ -42,6 +42,8 @@ int findSide(const Corners& corners, const Shape& element) {
     return side;
 }
 
+const TripletD nowhere(std::numeric_limits<double>::quiet_NaN());
+
 auto asTuple(const ElementFace& side) {
     return std::tuple(side.set, side.element, side.face);
 }
@@ -326,10 +328,19 @@ void ElementsInCut::findBeyond() const {
     });
 }
 
+// How much the far side of a place counts, by the flow there. `area`: of the side between two elements, away from the
+// first one.
+static float findShareByFlow(const TripletD& flow, const TripletD& area) {
+    constexpr double slight = 0.01;
+    const double most = flow.length() * area.length(), passing = most > 0 ? flow.dot(area) / most : 0,
+                 share = findShareBeyond(std::hypot(leastErrorAtJump, std::min(passing, 0.)),
+                                         std::hypot(leastErrorAtJump, std::max(passing, 0.)), 0.5);
+    return share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
+}
+
 // Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
 // for cuts alone is right on each side.
 void ElementsInCut::followFlow(const Variable& values) const {
-    constexpr double slight = 0.01;
     std::vector<Beyond>& all = places_->beyond;
     const std::string& variable = values.getName();
     const bool isMadeForCuts = values.getElementSetNames().empty();
@@ -365,11 +376,7 @@ void ElementsInCut::followFlow(const Variable& values) const {
             TripletD flow = velocityIn(places_->elements[i]) + velocityIn(beyond.element);
             if (!turns.empty() && turns[0])
                 flow = TripletD(turns[0]->transformDirection(Triplet(flow)));
-            const double most = flow.length() * TripletD(beyond.area).length(),
-                         passing = most > 0 ? flow.dot(TripletD(beyond.area)) / most : 0,
-                         share = findShareBeyond(std::hypot(leastErrorAtJump, std::min(passing, 0.)),
-                                                 std::hypot(leastErrorAtJump, std::max(passing, 0.)), 0.5);
-            beyond.share = share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
+            beyond.share = findShareByFlow(flow, TripletD(beyond.area));
         }
     });
 }
@@ -450,6 +457,47 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
     return inElements.size > 0 ? inElements : getList(variable, {type, VarLocation::Face, setName});
 }
 
+TripletD ElementsInCut::valueIn(const Source& source, int number, size_t components) {
+    const auto i = static_cast<size_t>(number);
+    TripletD value;
+    for (size_t c = 0; c < components; ++c) {
+        const float own = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
+        value[c] = isDefined(own) ? double(own) : std::numeric_limits<double>::quiet_NaN();
+    }
+    return value;
+}
+
+TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDomains, size_t components) const {
+    const Places& places = *places_;
+    if (getDomainNumber(face) < 0)
+        return nowhere;
+    const auto inElement = [&](size_t domain, int element) {
+        return valueIn(ofDomains[domain].inElements, element, components);
+    };
+    const auto atNode = [&](size_t domain, int node) { return valueIn(ofDomains[domain].atNodes, node, components); };
+    TripletD sum;
+    double known = 0; // part of the face: a variable may end with a domain
+    for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
+        const double share = places.getShare(place);
+        const size_t domain = places.getDomain(place);
+        if (!(share > 0) || ofDomains[domain].inElements.size == 0)
+            continue;
+        known += share;
+        if (const Values& values = ofDomains[domain]; places.elements[place] != none) {
+            sum += (values.isOfPlaces ? bringToPlace(place, values.kind, inElement, atNode)
+                                      : inElement(domain, places.elements[place])) *
+                   share;
+            continue;
+        }
+        const auto mean = places.means.find(place);
+        if (mean == places.means.end())
+            return nowhere;
+        for (size_t i = 0; i < mean->second.nodes.size(); ++i)
+            sum += atNode(domain, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
+    }
+    return known < 0.5 ? nowhere : sum / known;
+}
+
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
@@ -469,46 +517,6 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
-    const auto take = [&](const Source& source, int number) {
-        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-        const auto i = static_cast<size_t>(number);
-        TripletD value;
-        for (size_t c = 0; c < count; ++c) {
-            const float own = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
-            value[c] = isDefined(own) ? double(own) : unknown;
-        }
-        return value;
-    };
-    const auto findValue = [&](size_t face) {
-        if (!areInElements || getDomainNumber(face) < 0)
-            return take({}, 0);
-        const auto inElement = [&](size_t domain, int element) { return take(ofDomains[domain].inElements, element); };
-        const auto atNode = [&](size_t domain, int node) { return take(ofDomains[domain].atNodes, node); };
-        TripletD sum;
-        double known = 0; // part of the face: a variable may end with a domain
-        for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
-            const double share = places.getShare(place);
-            if (!(share > 0))
-                continue;
-            const size_t domain = places.getDomain(place);
-            const Values& values = ofDomains[domain];
-            if (values.inElements.size == 0)
-                continue;
-            known += share;
-            if (places.elements[place] != none) {
-                sum += (values.isOfPlaces ? bringToPlace(place, values.kind, inElement, atNode)
-                                          : inElement(domain, places.elements[place])) *
-                       share;
-                continue;
-            }
-            const auto mean = places.means.find(place);
-            if (mean == places.means.end())
-                return take({}, 0);
-            for (size_t i = 0; i < mean->second.nodes.size(); ++i)
-                sum += atNode(domain, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
-        }
-        return known < 0.5 ? take({}, 0) : sum / known;
-    };
     const bool mayTakeJoint =
         areInElements && places.joint && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
     const std::vector<float> ofJoint =
@@ -520,7 +528,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
                 std::copy_n(ofJoint.data() + static_cast<size_t>(place) * count, count, out + i * count);
                 continue;
             }
-            const TripletD value = findValue(i);
+            const TripletD value = areInElements ? findValue(i, ofDomains, count) : nowhere;
             for (size_t c = 0; c < count; ++c)
                 out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);
         }

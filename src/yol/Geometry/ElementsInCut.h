@@ -157,6 +157,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void followFlow(const Variable& values) const;
     void findAround() const;
     void lookUp() const;
+    // Not a number where there is none. Scalars stand in the first component.
+    static TripletD valueIn(const Source& source, int number, size_t components);
+    TripletD findValue(size_t face, const std::vector<Values>& ofDomains, size_t components) const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 

@@ -162,15 +162,43 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
     return openings;
 }
 
+// How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
+// that comes in by these. None where nothing is missing, or the cells aren't certain.
+//
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
 // holds between walls: what a jet into a room exchanges with the air beside it is uncertain. Where a room's exhaust
 // draws from all sides, the flow gets faster in its rows up to the last cells, and no more from these on: what comes
 // into the last one leaves there.
+static std::vector<double> findMissingFlows(const DomainGeometry& mesh, const std::vector<OuterFaces::Face>& faces,
+                                            const std::vector<double>& flows, double inwards,
+                                            const CellsBehindFaces& cells, const std::vector<TripletD>& velocities) {
+    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
+    const NumberedElements elements(mesh);
+    std::vector<double> missing(faces.size());
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
+    for (size_t i = 0; i < missing.size(); ++i) {
+        const CellsBehindFaces::Flow flow = cells.findFlow(i, velocities, mostElsewhere);
+        const auto [element, side] = faces[i];
+        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
+        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
+            continue;
+        change += missing[i] = flow.through - flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
+    }
+    const double size = std::abs(inwards);
+    const bool comesIn = inwards > 0, isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
+    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
+        (comesIn && std::abs(outOfAll) > rounding * size))
+        return {};
+    return missing;
+}
+
+// Through openings flows what the cells behind them balance.
 void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
                                          const std::shared_ptr<const Surface>& surface,
                                          std::vector<float>& values) const {
-    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
     const auto& [numbers, faces, areas] = surface->openings;
     if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;
@@ -182,39 +210,22 @@ void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
     }
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
-    const double size = std::abs(inwards);
-    const bool comesIn = inwards > 0;
-    if (!(size > 0) || !isLiquid(variable.getDomain(), results))
+    if (inwards == 0 || !isLiquid(variable.getDomain(), results))
         return;
+    const size_t depth = inwards > 0 ? 2 : 1;
     auto& known = mesh.getKept<
-        LastUsed<std::pair<std::shared_ptr<const Surface>, bool>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+        LastUsed<std::pair<std::shared_ptr<const Surface>, size_t>, std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get({surface, comesIn}, [&] { return findCellsBehind(mesh, faces, comesIn ? 2 : 1, results); });
+        known.get({surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
     const std::vector<float> read =
         ElementInterpolant(variable.getDomain(), cells->getElements()).interpolate(variable, type);
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    const NumberedElements elements(mesh);
-    std::vector<double> changes(faces.size());
-    double change = 0, sideways = 0, outOfAll = 0; // of the rows
-    for (size_t i = 0; i < changes.size(); ++i) {
-        const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
-        const auto [element, side] = faces[i];
-        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
-        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
-            continue;
-        change += changes[i] = flow.through - flows[i];
-        sideways += std::abs(flow.sideways);
-        outOfAll += flow.sideways;
-    }
-    const bool isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
-    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
-        (comesIn && std::abs(outOfAll) > rounding * size))
-        return;
-    for (size_t i = 0; i < changes.size(); ++i)
+    const std::vector<double> missing = findMissingFlows(mesh, faces, flows, inwards, *cells, velocities);
+    for (size_t i = 0; i < missing.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            values[3 * numbers[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
+            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
 }
 
 std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {
