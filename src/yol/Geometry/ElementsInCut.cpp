@@ -338,47 +338,50 @@ static float findShareByFlow(const TripletD& flow, const TripletD& area) {
     return share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
 }
 
-// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
-// for cuts alone is right on each side.
-void ElementsInCut::followFlow(const Variable& values) const {
-    std::vector<Beyond>& all = places_->beyond;
-    const std::string& variable = values.getName();
-    const bool isMadeForCuts = values.getElementSetNames().empty();
-    for (Beyond& beyond : all)
-        beyond.share = isMadeForCuts ? 0 : 0.5f;
-    if (all.empty() || isMadeForCuts || variable.ends_with("Pressure"))
-        return;
-    const std::string ownVelocity = variable.substr(0, variable.rfind('.') + 1) + "Velocity"; // perhaps of a phase
-    std::vector<float> memory;
-    Source velocities;
-    std::vector<const GeomTransformer*> turns;
-    for (const std::string& name : {ownVelocity, std::string("Velocity")}) {
+// Of the flow that carries a variable, perhaps that of its phase, in the elements. `turn`: how the cut sees them; null
+// for as they are.
+Interpolant::Source ElementsInCut::findVelocities(const std::string& carried, const GeomTransformer*& turn) const {
+    std::vector<float> unused;
+    for (const std::string& phase : {carried.substr(0, carried.rfind('.') + 1), std::string()}) {
         std::vector<std::string> domains = domains_;
         std::vector<Variable*> found;
-        turns = Geometry::getGeometryInfo()->followMasters(name, domains);
-        Geometry::getGeometryInfo()->getDomainVariables(name, domains, found);
+        const auto turns = Geometry::getGeometryInfo()->followMasters(phase + "Velocity", domains);
+        Geometry::getGeometryInfo()->getDomainVariables(phase + "Velocity", domains, found);
+        turn = turns.empty() ? nullptr : turns[0];
         if (!found.empty() && found[0] && found[0]->isVector())
-            velocities = findSource(*found[0], VarType::Current, memory);
-        if (velocities.size > 0)
-            break;
+            if (const Source velocities = findSource(*found[0], VarType::Current, unused); velocities.size > 0)
+                return velocities;
     }
-    if (velocities.size == 0)
-        return;
+    return {};
+}
+
+// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
+// for cuts alone is right on each side.
+std::vector<float> ElementsInCut::findSharesBeyond(const Variable& variable) const {
+    const std::vector<Beyond>& all = getPlaces().beyond;
+    if (all.empty() || variable.getElementSetNames().empty())
+        return {};
+    const GeomTransformer* turn = nullptr;
+    const Source velocities =
+        variable.getName().ends_with("Pressure") ? Source() : findVelocities(variable.getName(), turn);
     const auto velocityIn = [&](int element) {
         const float* const xyz = velocities.data + static_cast<size_t>(element) * velocities.stride;
         return isDefined(xyz[0]) ? TripletD(double(xyz[0]), double(xyz[1]), double(xyz[2])) : TripletD();
     };
+    std::vector<float> shares(all.size());
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            Beyond& beyond = all[i];
-            if (beyond.element == none)
+            if (all[i].element == none)
                 continue;
-            TripletD flow = velocityIn(places_->elements[i]) + velocityIn(beyond.element);
-            if (!turns.empty() && turns[0])
-                flow = TripletD(turns[0]->transformDirection(Triplet(flow)));
-            beyond.share = findShareByFlow(flow, TripletD(beyond.area));
+            TripletD flow;
+            if (velocities.size > 0)
+                flow = velocityIn(places_->elements[i]) + velocityIn(all[i].element);
+            if (turn)
+                flow = TripletD(turn->transformDirection(Triplet(flow)));
+            shares[i] = findShareByFlow(flow, TripletD(all[i].area));
         }
     });
+    return shares;
 }
 
 void ElementsInCut::findAround() const {
@@ -467,7 +470,8 @@ TripletD ElementsInCut::valueIn(const Source& source, int number, size_t compone
     return value;
 }
 
-TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDomains, size_t components) const {
+TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDomains,
+                                  const std::vector<float>& sharesBeyond, size_t components) const {
     const Places& places = *places_;
     if (getDomainNumber(face) < 0)
         return nowhere;
@@ -484,7 +488,7 @@ TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDoma
             continue;
         known += share;
         if (const Values& values = ofDomains[domain]; places.elements[place] != none) {
-            sum += (values.isOfPlaces ? bringToPlace(place, values.kind, inElement, atNode)
+            sum += (values.isOfPlaces ? bringToPlace(place, sharesBeyond, values.kind, inElement, atNode)
                                       : inElement(domain, places.elements[place])) *
                    share;
             continue;
@@ -502,8 +506,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
     const auto known = std::ranges::find_if(perDomain, [](const Variable* variable) { return variable != nullptr; });
-    if (known != perDomain.end())
-        followFlow(**known);
+    const std::vector<float> sharesBeyond = known == perDomain.end() ? std::vector<float>() : findSharesBeyond(**known);
     std::vector<Values> ofDomains;
     std::vector<float> unused;
     bool areInElements = true;
@@ -528,7 +531,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
                 std::copy_n(ofJoint.data() + static_cast<size_t>(place) * count, count, out + i * count);
                 continue;
             }
-            const TripletD value = areInElements ? findValue(i, ofDomains, count) : nowhere;
+            const TripletD value = areInElements ? findValue(i, ofDomains, sharesBeyond, count) : nowhere;
             for (size_t c = 0; c < count; ++c)
                 out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);
         }
