@@ -5,6 +5,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeomTransformer.h"
 #include "yol/Geometry/goOnInRow.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -523,7 +524,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
     const bool mayTakeJoint =
         areInElements && places.joint && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
     const std::vector<float> ofJoint =
-        mayTakeJoint ? places.joint->interpolate(*perDomain[0], type) : std::vector<float>();
+        mayTakeJoint ? listValues(*places.joint, *perDomain[0], type) : std::vector<float>();
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (const int place = ofJoint.empty() ? none : places.inJoint[i];

@@ -163,13 +163,6 @@ void Interpolant::interpolate(const std::vector<const Variable*>& perDomain, Var
     fill(inDomainOrder(perDomain), type, 3, reinterpret_cast<float*>(out.data()));
 }
 
-std::vector<float> Interpolant::interpolate(const Variable& source, VarType type) const {
-    const int components = source.isVector() ? 3 : 1;
-    std::vector<float> values(size() * static_cast<size_t>(components));
-    fill(inDomainOrder({&source}), type, components, values.data());
-    return values;
-}
-
 std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Variable*>& perDomain) const {
     const Variable* first = nullptr;
     std::set<VarType> types;

@@ -52,8 +52,6 @@ class Interpolant {
     // One kind of values.
     void interpolate(const std::vector<const Variable*>& perDomain, VarType type, FloatYOLVectorConcrete& out) const;
     void interpolate(const std::vector<const Variable*>& perDomain, VarType type, TripletYOLVector& out) const;
-    // The same of a single source: one number for each point, or x y z.
-    std::vector<float> interpolate(const Variable& source, VarType type) const;
 
     // The nodes and weights of one point, and the domain that they belong to (empty: none).
     virtual void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const = 0;

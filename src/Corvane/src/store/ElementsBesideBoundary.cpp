@@ -17,6 +17,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -218,7 +219,7 @@ void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
     const std::shared_ptr<const CellsBehindFaces> cells =
         known.get({surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
     const std::vector<float> read =
-        ElementInterpolant(variable.getDomain(), cells->getElements()).interpolate(variable, type);
+        listValues(ElementInterpolant(variable.getDomain(), cells->getElements()), variable, type);
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
@@ -282,8 +283,8 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     };
     const auto read = [&](const std::vector<int>& elements) {
         const ElementInterpolant places(density.getDomain(), elements);
-        return Factors{places.interpolate(density, VarType::Current), places.interpolate(velocity, VarType::Current),
-                       volumeFraction ? places.interpolate(*volumeFraction, VarType::Current) : std::vector<float>()};
+        return Factors{listValues(places, density, VarType::Current), listValues(places, velocity, VarType::Current),
+                       volumeFraction ? listValues(places, *volumeFraction, VarType::Current) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
     const Factors own = read(getElements());
@@ -328,7 +329,7 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
-        return ElementInterpolant(variable.getDomain(), elements).interpolate(variable, type);
+        return listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
     };
     std::vector<std::vector<float>> tellers;
     for (const ElementWeights& step : rows->getTellers())
@@ -356,7 +357,7 @@ void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, 
         const size_t end = values.size() + elements.size() * components;
         const Variable* other = DataStorage::instance()->getVariable(variable.getName(), otherDomain);
         if (other && other->isVector() == variable.isVector())
-            std::ranges::copy(ElementInterpolant(otherDomain, elements).interpolate(*other, type),
+            std::ranges::copy(listValues(ElementInterpolant(otherDomain, elements), *other, type),
                               std::back_inserter(values));
         values.resize(end, UNDEFINED);
     }

@@ -16,6 +16,7 @@
 #include "Corvane/src/store/WallFilms.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -273,7 +274,7 @@ class ElementsBesideJoint::Mixture {
             mesh == mesh_ ? &variable_ : DataStorage::instance()->getVariable(variable_.getName(), domain);
         if (!there || there->isVector() != variable_.isVector())
             return {};
-        std::vector<float> values = ElementInterpolant(domain, places.elements).interpolate(*there, type);
+        std::vector<float> values = listValues(ElementInterpolant(domain, places.elements), *there, type);
         const FrameMotion motion(results_, domain, true);
         for (size_t i = 0; variable_.isVector() && i < places.faces.size(); ++i) {
             if (isBetweenFrames_[places.faces[i]])
@@ -434,7 +435,7 @@ class ElementsBesideJoint::Mixture {
         for (const std::string& phase : {name.substr(0, name.rfind('.') + 1), std::string()})
             if (const Variable* velocity = DataStorage::instance()->getVariable(phase + "Velocity", domain);
                 velocity && velocity->isVector())
-                return ElementInterpolant(domain, places.elements).interpolate(*velocity, VarType::Current);
+                return listValues(ElementInterpolant(domain, places.elements), *velocity, VarType::Current);
         return std::vector<float>(3 * places.elements.size());
     }
 
