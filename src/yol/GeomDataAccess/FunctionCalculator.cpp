@@ -149,6 +149,20 @@ static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject
              .arg(call.function));
 }
 
+// Who gets a number of a place should know what it leaves out, or adds up wrongly.
+static void warnOfPlace(const GeometricZAQObject& place, const LocatorCall& call,
+                        const std::vector<Geometry*>& geometries, CalcDomainLimiterIF* limiter) {
+    const bool isGroup = place.getType() == "SURFACE GROUP", isOfWalls = isGroup || place.getType() == "BOUNDARY";
+    if (isGroup && limiter)
+        warnOfMissingParts(call, place, limiter->getCases(call.location));
+    if (isOfWalls && limiter && (call.function == "force" || call.function == "torque"))
+        limiter->checkShares(call.location, geometries);
+    if (const auto* thinned = dynamic_cast<const ThinnedOut*>(&place))
+        if (const std::optional<UserMsg> leftOut = thinned->describeLeftOut();
+            leftOut && WarningsOnce::isNew("what is left out of " + place.getPath()))
+            warn(*leftOut);
+}
+
 bool FunctionCalculator::isDifference(const LocatorCall& call) {
     return domainLimiter_ && domainLimiter_->isDifference(call.location);
 }
@@ -198,18 +212,8 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && taken.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
-    for (const GeometricZAQObject* place : findObjects(call)) {
-        const bool isGroup = place->getType() == "SURFACE GROUP";
-        if (isGroup && domainLimiter_)
-            warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
-        if (domainLimiter_ && (call.function == "force" || call.function == "torque") &&
-            (isGroup || place->getType() == "BOUNDARY"))
-            domainLimiter_->checkShares(call.location, geometries);
-        if (const auto* thinned = dynamic_cast<const ThinnedOut*>(place))
-            if (const std::optional<UserMsg> leftOut = thinned->describeLeftOut();
-                leftOut && WarningsOnce::isNew("what is left out of " + place->getPath()))
-                warn(*leftOut);
-    }
+    for (const GeometricZAQObject* place : findObjects(call))
+        warnOfPlace(*place, call, geometries, domainLimiter_);
     return evaluateOn(geometries, inCase, taken, geometries.empty() && isKnownToBeEmpty(call));
 }
 

@@ -5,6 +5,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeomTransformer.h"
 #include "yol/Geometry/goOnInRow.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -41,6 +42,8 @@ int findSide(const Corners& corners, const Shape& element) {
         --side;
     return side;
 }
+
+const TripletD nowhere(std::numeric_limits<double>::quiet_NaN());
 
 auto asTuple(const ElementFace& side) {
     return std::tuple(side.set, side.element, side.face);
@@ -326,66 +329,60 @@ void ElementsInCut::findBeyond() const {
     });
 }
 
-// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
-// for cuts alone is right on each side.
-void ElementsInCut::followFlow(const Variable& values) const {
+// How much the far side of a place counts, by the flow there. `area`: of the side between two elements, away from the
+// first one.
+static float findShareByFlow(const TripletD& flow, const TripletD& area) {
     constexpr double slight = 0.01;
-    std::vector<Beyond>& all = places_->beyond;
-    const std::string& variable = values.getName();
-    const bool isMadeForCuts = values.getElementSetNames().empty();
-    for (Beyond& beyond : all)
-        beyond.share = isMadeForCuts ? 0 : 0.5f;
-    if (all.empty() || isMadeForCuts || variable.ends_with("Pressure"))
-        return;
-    const std::string ownVelocity = variable.substr(0, variable.rfind('.') + 1) + "Velocity"; // perhaps of a phase
-    std::vector<float> memory;
-    Source velocities;
-    std::vector<const GeomTransformer*> turns;
-    for (const std::string& name : {ownVelocity, std::string("Velocity")}) {
+    const double most = flow.length() * area.length(), passing = most > 0 ? flow.dot(area) / most : 0,
+                 share = findShareBeyond(std::hypot(leastErrorAtJump, std::min(passing, 0.)),
+                                         std::hypot(leastErrorAtJump, std::max(passing, 0.)), 0.5);
+    return share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
+}
+
+// Of the flow that carries a variable, perhaps that of its phase, in the elements. `turn`: how the cut sees them; null
+// for as they are.
+Interpolant::Source ElementsInCut::findVelocities(const std::string& carried, const GeomTransformer*& turn) const {
+    std::vector<float> unused;
+    for (const std::string& phase : {carried.substr(0, carried.rfind('.') + 1), std::string()}) {
         std::vector<std::string> domains = domains_;
         std::vector<Variable*> found;
-        turns = Geometry::getGeometryInfo()->followMasters(name, domains);
-        Geometry::getGeometryInfo()->getDomainVariables(name, domains, found);
+        const auto turns = Geometry::getGeometryInfo()->followMasters(phase + "Velocity", domains);
+        Geometry::getGeometryInfo()->getDomainVariables(phase + "Velocity", domains, found);
+        turn = turns.empty() ? nullptr : turns[0];
         if (!found.empty() && found[0] && found[0]->isVector())
-            velocities = findSource(*found[0], VarType::Current, memory);
-        if (velocities.size > 0)
-            break;
+            if (const Source velocities = findSource(*found[0], VarType::Current, unused); velocities.size > 0)
+                return velocities;
     }
-    if (velocities.size == 0)
-        return;
+    return {};
+}
+
+// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
+// for cuts alone is right on each side.
+std::vector<float> ElementsInCut::findSharesBeyond(const Variable& variable) const {
+    const std::vector<Beyond>& all = getPlaces().beyond;
+    if (all.empty() || variable.getElementSetNames().empty())
+        return {};
+    const GeomTransformer* turn = nullptr;
+    const Source velocities =
+        variable.getName().ends_with("Pressure") ? Source() : findVelocities(variable.getName(), turn);
     const auto velocityIn = [&](int element) {
         const float* const xyz = velocities.data + static_cast<size_t>(element) * velocities.stride;
         return isDefined(xyz[0]) ? TripletD(double(xyz[0]), double(xyz[1]), double(xyz[2])) : TripletD();
     };
+    std::vector<float> shares(all.size());
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            Beyond& beyond = all[i];
-            if (beyond.element == none)
+            if (all[i].element == none)
                 continue;
-            TripletD flow = velocityIn(places_->elements[i]) + velocityIn(beyond.element);
-            if (!turns.empty() && turns[0])
-                flow = TripletD(turns[0]->transformDirection(Triplet(flow)));
-            const double most = flow.length() * TripletD(beyond.area).length(),
-                         passing = most > 0 ? flow.dot(TripletD(beyond.area)) / most : 0,
-                         share = findShareBeyond(std::hypot(leastErrorAtJump, std::min(passing, 0.)),
-                                                 std::hypot(leastErrorAtJump, std::max(passing, 0.)), 0.5);
-            beyond.share = share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
+            TripletD flow;
+            if (velocities.size > 0)
+                flow = velocityIn(places_->elements[i]) + velocityIn(all[i].element);
+            if (turn)
+                flow = TripletD(turn->transformDirection(Triplet(flow)));
+            shares[i] = findShareByFlow(flow, TripletD(all[i].area));
         }
     });
-}
-
-std::vector<float> ElementsInCut::readJoint(const Variable* variable, VarType type, int components) const {
-    if (!places_->joint || !variable || isWhole_)
-        return {};
-    if (components == 3) {
-        TripletYOLVector vectors;
-        places_->joint->interpolate({variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    places_->joint->interpolate({variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
+    return shares;
 }
 
 void ElementsInCut::findAround() const {
@@ -464,12 +461,53 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
     return inElements.size > 0 ? inElements : getList(variable, {type, VarLocation::Face, setName});
 }
 
+TripletD ElementsInCut::valueIn(const Source& source, int number, size_t components) {
+    const auto i = static_cast<size_t>(number);
+    TripletD value;
+    for (size_t c = 0; c < components; ++c) {
+        const float own = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
+        value[c] = isDefined(own) ? double(own) : std::numeric_limits<double>::quiet_NaN();
+    }
+    return value;
+}
+
+TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDomains,
+                                  const std::vector<float>& sharesBeyond, size_t components) const {
+    const Places& places = *places_;
+    if (getDomainNumber(face) < 0)
+        return nowhere;
+    const auto inElement = [&](size_t domain, int element) {
+        return valueIn(ofDomains[domain].inElements, element, components);
+    };
+    const auto atNode = [&](size_t domain, int node) { return valueIn(ofDomains[domain].atNodes, node, components); };
+    TripletD sum;
+    double known = 0; // part of the face: a variable may end with a domain
+    for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
+        const double share = places.getShare(place);
+        const size_t domain = places.getDomain(place);
+        if (!(share > 0) || ofDomains[domain].inElements.size == 0)
+            continue;
+        known += share;
+        if (const Values& values = ofDomains[domain]; places.elements[place] != none) {
+            sum += (values.isOfPlaces ? bringToPlace(place, sharesBeyond, values.kind, inElement, atNode)
+                                      : inElement(domain, places.elements[place])) *
+                   share;
+            continue;
+        }
+        const auto mean = places.means.find(place);
+        if (mean == places.means.end())
+            return nowhere;
+        for (size_t i = 0; i < mean->second.nodes.size(); ++i)
+            sum += atNode(domain, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
+    }
+    return known < 0.5 ? nowhere : sum / known;
+}
+
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
     const auto known = std::ranges::find_if(perDomain, [](const Variable* variable) { return variable != nullptr; });
-    if (known != perDomain.end())
-        followFlow(**known);
+    const std::vector<float> sharesBeyond = known == perDomain.end() ? std::vector<float>() : findSharesBeyond(**known);
     std::vector<Values> ofDomains;
     std::vector<float> unused;
     bool areInElements = true;
@@ -483,47 +521,10 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
-    const auto take = [&](const Source& source, int number) {
-        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-        const auto i = static_cast<size_t>(number);
-        TripletD value;
-        for (size_t c = 0; c < count; ++c) {
-            const float own = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
-            value[c] = isDefined(own) ? double(own) : unknown;
-        }
-        return value;
-    };
-    const auto findValue = [&](size_t face) {
-        if (!areInElements || getDomainNumber(face) < 0)
-            return take({}, 0);
-        const auto inElement = [&](size_t domain, int element) { return take(ofDomains[domain].inElements, element); };
-        const auto atNode = [&](size_t domain, int node) { return take(ofDomains[domain].atNodes, node); };
-        TripletD sum;
-        double known = 0; // part of the face: a variable may end with a domain
-        for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
-            const double share = places.getShare(place);
-            if (!(share > 0))
-                continue;
-            const size_t domain = places.getDomain(place);
-            const Values& values = ofDomains[domain];
-            if (values.inElements.size == 0)
-                continue;
-            known += share;
-            if (places.elements[place] != none) {
-                sum += (values.isOfPlaces ? bringToPlace(place, values.kind, inElement, atNode)
-                                          : inElement(domain, places.elements[place])) *
-                       share;
-                continue;
-            }
-            const auto mean = places.means.find(place);
-            if (mean == places.means.end())
-                return take({}, 0);
-            for (size_t i = 0; i < mean->second.nodes.size(); ++i)
-                sum += atNode(domain, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
-        }
-        return known < 0.5 ? take({}, 0) : sum / known;
-    };
-    const std::vector<float> ofJoint = areInElements ? readJoint(perDomain[0], type, components) : std::vector<float>();
+    const bool mayTakeJoint =
+        areInElements && places.joint && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
+    const std::vector<float> ofJoint =
+        mayTakeJoint ? listValues(*places.joint, *perDomain[0], type) : std::vector<float>();
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (const int place = ofJoint.empty() ? none : places.inJoint[i];
@@ -531,7 +532,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
                 std::copy_n(ofJoint.data() + static_cast<size_t>(place) * count, count, out + i * count);
                 continue;
             }
-            const TripletD value = findValue(i);
+            const TripletD value = areInElements ? findValue(i, ofDomains, sharesBeyond, count) : nowhere;
             for (size_t c = 0; c < count; ++c)
                 out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);
         }

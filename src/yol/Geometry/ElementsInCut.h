@@ -54,11 +54,16 @@ class ElementsInCut : public ElementToFaceInterpolant {
     const std::vector<std::string>& getKeptAtCorners() const { return keptAtCorners_; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
+    // How much the far side of each place between two elements counts, for a variable or the flow that carries it.
+    // Empty where no place lies so.
+    std::vector<float> findSharesBeyond(const Variable& variable) const;
+
     // A face that is larger than the elements lies in several, also of several domains. Gives the mean of its places in
     // them, from what a quantity is in each element and at each node of a domain, by its number; not a number: it isn't
     // known there. None where the face lies on a wall: the elements tell nothing of what is there.
     template <class F, class G>
-    std::optional<TripletD> findMean(size_t face, const QuantityKind& kind, F inElement, G atNode) const {
+    std::optional<TripletD> findMean(size_t face, const std::vector<float>& sharesBeyond, const QuantityKind& kind,
+                                     F inElement, G atNode) const {
         const Places& places = getPlaces();
         TripletD sum;
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
@@ -66,7 +71,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
             if (share > 0 && places.elements[place] == none)
                 return std::nullopt;
             if (share > 0)
-                sum += bringToPlace(place, kind, inElement, atNode) * share;
+                sum += bringToPlace(place, sharesBeyond, kind, inElement, atNode) * share;
         }
         return sum;
     }
@@ -97,7 +102,6 @@ class ElementsInCut : public ElementToFaceInterpolant {
         int element = none;
         Triplet way{}, area{}; // from its middle, and from the first element
         size_t number = 0;     // of the way
-        float share = 0.5f;    // by the flow
     };
     struct Places {
         std::vector<size_t> ofFaces{0};                // the first one of each face
@@ -130,7 +134,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     };
 
     template <class F, class G>
-    TripletD bringToPlace(size_t place, const QuantityKind& kind, F inElement, G atNode) const {
+    TripletD bringToPlace(size_t place, const std::vector<float>& sharesBeyond, const QuantityKind& kind, F inElement,
+                          G atNode) const {
         const size_t domain = places_->getDomain(place);
         const auto here = [&](int element) { return inElement(domain, element); };
         const auto bringFrom = [&](int element, size_t way) {
@@ -140,10 +145,10 @@ class ElementsInCut : public ElementToFaceInterpolant {
             return value + places_->around[domain]->findChange(way, value, kind, here,
                                                                [&](int node) { return atNode(domain, node); });
         };
-        const Beyond beyond = places_->beyond.empty() ? Beyond() : places_->beyond[place];
-        const double share = beyond.element == none ? 0 : double(beyond.share);
+        const double share = sharesBeyond.empty() ? 0 : double(sharesBeyond[place]);
         if (share == 0)
             return bringFrom(places_->elements[place], places_->numbers[place]);
+        const Beyond& beyond = places_->beyond[place];
         const TripletD other = bringFrom(beyond.element, beyond.number);
         return share == 1 ? other
                           : bringFrom(places_->elements[place], places_->numbers[place]) * (1 - share) + other * share;
@@ -154,10 +159,13 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void findWaysLeft() const;
     void keepMeansOnWalls() const;
     void findBeyond() const;
-    void followFlow(const Variable& values) const;
-    std::vector<float> readJoint(const Variable* variable, VarType type, int components) const;
+    Source findVelocities(const std::string& carried, const GeomTransformer*& turn) const;
     void findAround() const;
     void lookUp() const;
+    // Not a number where there is none. Scalars stand in the first component.
+    static TripletD valueIn(const Source& source, int number, size_t components);
+    TripletD findValue(size_t face, const std::vector<Values>& ofDomains, const std::vector<float>& sharesBeyond,
+                       size_t components) const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 

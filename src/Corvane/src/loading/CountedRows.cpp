@@ -33,15 +33,22 @@ float speedOf(const Token& word) {
     return isSpeed ? std::abs(speed) : 0;
 }
 
+// But for those in formulas of circles: "2 * pi" counts no blades.
+bool isFactor(const std::vector<Token>& words, size_t i) {
+    const auto isTimes = [&](size_t at) { return at < words.size() && words[at].is(expressions::Symbol::multiply); };
+    const auto isPi = [&](size_t at) { return at < words.size() && words[at].text == "pi"; };
+    const bool isBefore = isTimes(i + 1), isBehind = isTimes(i - 1);
+    return (isBefore || isBehind) && !(isBefore && isPi(i + 2)) && !(isBehind && isPi(i - 2));
+}
+
 void addNumbers(const std::string& formula, const std::string& name, Formulas& found) {
     const std::vector<Token> words = expressions::scan(formula);
-    const auto isTimes = [&](size_t i) { return i < words.size() && words[i].is(expressions::Symbol::multiply); };
     for (size_t i = 0; i < words.size(); ++i) {
         if (const float speed = speedOf(words[i]); speed > 0)
             found.bySpeed[speed].insert(name);
         if (const double number = words[i].value; words[i].kind == Token::number && words[i].text.empty() &&
                                                   number >= 1 && number <= 10000 && number == std::round(number) &&
-                                                  (isTimes(i + 1) || isTimes(i - 1)))
+                                                  isFactor(words, i))
             found.byFactor[static_cast<int>(number)].insert(name);
     }
 }

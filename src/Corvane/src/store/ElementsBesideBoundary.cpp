@@ -17,6 +17,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -58,19 +59,6 @@ void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int comp
     if (sources[0].size == 0)
         return ElementsBehindFaces::gather(sources, components, out);
     std::copy_n(sources[0].data, size() * size_t(components), out);
-}
-
-std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable, VarType type,
-                                                        const ElementInterpolant& elements) {
-    if (variable.isVector()) {
-        TripletYOLVector vectors;
-        elements.interpolate({&variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    elements.interpolate({&variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
 }
 
 constexpr size_t boundariesInTurns = 32; // that a group may have
@@ -175,15 +163,43 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
     return openings;
 }
 
+// How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
+// that comes in by these. None where nothing is missing, or the cells aren't certain.
+//
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
 // holds between walls: what a jet into a room exchanges with the air beside it is uncertain. Where a room's exhaust
 // draws from all sides, the flow gets faster in its rows up to the last cells, and no more from these on: what comes
 // into the last one leaves there.
+static std::vector<double> findMissingFlows(const DomainGeometry& mesh, const std::vector<OuterFaces::Face>& faces,
+                                            const std::vector<double>& flows, double inwards,
+                                            const CellsBehindFaces& cells, const std::vector<TripletD>& velocities) {
+    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
+    const NumberedElements elements(mesh);
+    std::vector<double> missing(faces.size());
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
+    for (size_t i = 0; i < missing.size(); ++i) {
+        const CellsBehindFaces::Flow flow = cells.findFlow(i, velocities, mostElsewhere);
+        const auto [element, side] = faces[i];
+        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
+        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
+            continue;
+        change += missing[i] = flow.through - flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
+    }
+    const double size = std::abs(inwards);
+    const bool comesIn = inwards > 0, isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
+    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
+        (comesIn && std::abs(outOfAll) > rounding * size))
+        return {};
+    return missing;
+}
+
+// Through openings flows what the cells behind them balance.
 void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
                                          const std::shared_ptr<const Surface>& surface,
                                          std::vector<float>& values) const {
-    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
     const auto& [numbers, faces, areas] = surface->openings;
     if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;
@@ -195,39 +211,22 @@ void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
     }
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
-    const double size = std::abs(inwards);
-    const bool comesIn = inwards > 0;
-    if (!(size > 0) || !isLiquid(variable.getDomain(), results))
+    if (inwards == 0 || !isLiquid(variable.getDomain(), results))
         return;
+    const size_t depth = inwards > 0 ? 2 : 1;
     auto& known = mesh.getKept<
-        LastUsed<std::pair<std::shared_ptr<const Surface>, bool>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+        LastUsed<std::pair<std::shared_ptr<const Surface>, size_t>, std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get({surface, comesIn}, [&] { return findCellsBehind(mesh, faces, comesIn ? 2 : 1, results); });
+        known.get({surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
     const std::vector<float> read =
-        readElements(variable, type, ElementInterpolant(variable.getDomain(), cells->getElements()));
+        listValues(ElementInterpolant(variable.getDomain(), cells->getElements()), variable, type);
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    const NumberedElements elements(mesh);
-    std::vector<double> changes(faces.size());
-    double change = 0, sideways = 0, outOfAll = 0; // of the rows
-    for (size_t i = 0; i < changes.size(); ++i) {
-        const CellsBehindFaces::Flow flow = cells->findFlow(i, velocities, mostElsewhere);
-        const auto [element, side] = faces[i];
-        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
-        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
-            continue;
-        change += changes[i] = flow.through - flows[i];
-        sideways += std::abs(flow.sideways);
-        outOfAll += flow.sideways;
-    }
-    const bool isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
-    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
-        (comesIn && std::abs(outOfAll) > rounding * size))
-        return;
-    for (size_t i = 0; i < changes.size(); ++i)
+    const std::vector<double> missing = findMissingFlows(mesh, faces, flows, inwards, *cells, velocities);
+    for (size_t i = 0; i < missing.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            values[3 * numbers[i] + c] += float(areas[i][c] * changes[i] / areas[i].dot(areas[i]));
+            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
 }
 
 std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {
@@ -284,9 +283,8 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     };
     const auto read = [&](const std::vector<int>& elements) {
         const ElementInterpolant places(density.getDomain(), elements);
-        return Factors{readElements(density, VarType::Current, places),
-                       readElements(velocity, VarType::Current, places),
-                       volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
+        return Factors{listValues(places, density, VarType::Current), listValues(places, velocity, VarType::Current),
+                       volumeFraction ? listValues(places, *volumeFraction, VarType::Current) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
     const Factors own = read(getElements());
@@ -331,7 +329,7 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
-        return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
+        return listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
     };
     std::vector<std::vector<float>> tellers;
     for (const ElementWeights& step : rows->getTellers())
@@ -359,7 +357,7 @@ void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, 
         const size_t end = values.size() + elements.size() * components;
         const Variable* other = DataStorage::instance()->getVariable(variable.getName(), otherDomain);
         if (other && other->isVector() == variable.isVector())
-            std::ranges::copy(readElements(*other, type, ElementInterpolant(otherDomain, elements)),
+            std::ranges::copy(listValues(ElementInterpolant(otherDomain, elements), *other, type),
                               std::back_inserter(values));
         values.resize(end, UNDEFINED);
     }

@@ -55,7 +55,6 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     // How the value behind a face comes to it: where the flow passes, it goes on along the mesh.
     static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
                                          const SurfaceMeans::Face& face, bool isPassed);
-    static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
     struct Surface {

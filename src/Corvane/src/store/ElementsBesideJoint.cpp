@@ -16,6 +16,7 @@
 #include "Corvane/src/store/WallFilms.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -273,7 +274,7 @@ class ElementsBesideJoint::Mixture {
             mesh == mesh_ ? &variable_ : DataStorage::instance()->getVariable(variable_.getName(), domain);
         if (!there || there->isVector() != variable_.isVector())
             return {};
-        std::vector<float> values = readElements(*there, type, ElementInterpolant(domain, places.elements));
+        std::vector<float> values = listValues(ElementInterpolant(domain, places.elements), *there, type);
         const FrameMotion motion(results_, domain, true);
         for (size_t i = 0; variable_.isVector() && i < places.faces.size(); ++i) {
             if (isBetweenFrames_[places.faces[i]])
@@ -428,6 +429,16 @@ class ElementsBesideJoint::Mixture {
         return ends;
     }
 
+    // Of the flow that carries the variable, perhaps that of its phase. 0 without one.
+    std::vector<float> readVelocities(size_t mesh, const Places& places) const {
+        const std::string &domain = meshes_[mesh]->getName(), &name = variable_.getName();
+        for (const std::string& phase : {name.substr(0, name.rfind('.') + 1), std::string()})
+            if (const Variable* velocity = DataStorage::instance()->getVariable(phase + "Velocity", domain);
+                velocity && velocity->isVector())
+                return listValues(ElementInterpolant(domain, places.elements), *velocity, VarType::Current);
+        return std::vector<float>(3 * places.elements.size());
+    }
+
     // How straight the flow carries the variable through each contact with a mesh: 1 from here to there, -1 to here, 0
     // along the joint. Less where both sides don't jump the same way all over it: wakes in rows that pass each other
     // meet anyhow.
@@ -436,15 +447,6 @@ class ElementsBesideJoint::Mixture {
         std::vector<double> passing(touching.contacts.size());
         if (variable_.isVector() || variable_.getName().ends_with("Pressure")) // which it doesn't carry
             return passing;
-        const std::string& name = variable_.getName();
-        const auto readVelocities = [&](size_t mesh, const Places& places) {
-            const std::string& domain = meshes_[mesh]->getName();
-            for (const std::string& phase : {name.substr(0, name.rfind('.') + 1), std::string()})
-                if (const Variable* velocity = DataStorage::instance()->getVariable(phase + "Velocity", domain);
-                    velocity && velocity->isVector())
-                    return readElements(*velocity, VarType::Current, ElementInterpolant(domain, places.elements));
-            return std::vector<float>(3 * places.elements.size());
-        };
         const std::vector<float> velocities = readVelocities(mesh_, touching.places.here),
                                  velocitiesBeyond = readVelocities(otherMesh, touching.places.beyond);
         const NumberedElements elements(*meshes_[mesh_]);
@@ -492,6 +494,36 @@ class ElementsBesideJoint::Mixture {
         return {part * (isOwnFirst ? past : past + apart), part * (isOwnFirst ? otherPast + apart : otherPast)};
     }
 
+    struct Mixed {
+        TripletD value; // not a number where one side isn't known
+        double share;   // of the far side
+    };
+    // `share`: that by the distances alone.
+    static Mixed mixAt(size_t contact, const Ends& here, const Ends& beyond, double passing, double share,
+                       size_t components) {
+        const auto at = [&](const std::vector<float>& values) { return valueAt(values, contact, components); };
+        const float error = here.errors[contact], errorBeyond = beyond.errors[contact];
+        const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
+        const TripletD own = at(areKnown ? here.values : here.behind),
+                       other = at(areKnown ? beyond.values : beyond.behind);
+        if (areKnown) {
+            const double least = leastErrorAtJump * (other - own).length();
+            const auto [doubt, doubtBeyond] =
+                findDoubts({at(here.behind), own, error}, {at(beyond.behind), other, errorBeyond}, passing);
+            share =
+                findShareBeyond(std::hypot(error, least, doubt), std::hypot(errorBeyond, least, doubtBeyond), share);
+        }
+        TripletD value = own + (other - own) * share;
+        // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
+        const Ends& first = passing > 0 ? here : beyond;
+        if (!areKnown && isDefined(first.errors[contact])) {
+            const TripletD more = at(first.values) - value;
+            const double apart = more.length() - steeper * first.errors[contact];
+            value += apart > 0 ? more * (std::abs(passing) * apart / more.length()) : TripletD();
+        }
+        return {value, share};
+    }
+
     // Both sides of a joint have the same in each contact: so what leaves the one enters the other.
     // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
@@ -501,30 +533,9 @@ class ElementsBesideJoint::Mixture {
             const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
             const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
-                const float error = here.errors[i], errorBeyond = beyond.errors[i];
-                const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
-                const TripletD own = valueAt(areKnown ? here.values : here.behind, i, components),
-                               other = valueAt(areKnown ? beyond.values : beyond.behind, i, components);
-                const double jump = (other - own).length();
-                if (std::isnan(jump))
+                const auto [value, share] = mixAt(i, here, beyond, passing[i], touching.shares[i], components);
+                if (std::isnan(value.length()))
                     continue;
-                double share = touching.shares[i];
-                if (areKnown) {
-                    const double least = leastErrorAtJump * jump;
-                    const auto [doubt, doubtBeyond] =
-                        findDoubts({valueAt(here.behind, i, components), own, error},
-                                   {valueAt(beyond.behind, i, components), other, errorBeyond}, passing[i]);
-                    share = findShareBeyond(std::hypot(error, least, doubt),
-                                            std::hypot(errorBeyond, least, doubtBeyond), share);
-                }
-                TripletD value = own + (other - own) * share;
-                // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
-                const Ends& first = passing[i] > 0 ? here : beyond;
-                if (!areKnown && isDefined(first.errors[i])) {
-                    const TripletD more = valueAt(first.values, i, components) - value;
-                    const double apart = more.length() - steeper * first.errors[i];
-                    value += apart > 0 ? more * (std::abs(passing[i]) * apart / more.length()) : TripletD();
-                }
                 const size_t face = touching.places.here.faces[i];
                 const auto part = double(touching.contacts[i].part);
                 const TripletD change = (value - valueAt(sides.own, face, components)) * part;

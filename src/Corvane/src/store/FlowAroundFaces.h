@@ -9,7 +9,8 @@ namespace yol {
 class RigidMotion;
 struct WayOut;
 
-// The flow at one timestep around faces on the surfaces of meshes. It tells what lies behind these.
+// The flow at one timestep around faces on the surfaces of meshes. It tells what lies behind these, seen from the flow:
+// UntoldBoundaries asks where it seems to pass a boundary without a type.
 class FlowAroundFaces {
   public:
     // `meshes` and `parts` may still grow.
@@ -21,7 +22,13 @@ class FlowAroundFaces {
     const std::optional<PartOfSurface::Values>& getValues(const std::string& name, size_t part);
 
     using Place = PartOfSurface::Place;
-    enum class Behind { other, body, fan, nextZone, sameFaces }; // a body moves
+    enum class Behind {
+        other, // nothing that is known, as at an inlet or outlet
+        body,  // one that moves
+        fan,
+        nextZone, // of the flow, across a gap
+        sameFaces // of another domain, in the same place
+    };
     Behind lookBehind(const std::vector<Place>& places);
 
   private:

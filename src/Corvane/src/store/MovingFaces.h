@@ -7,7 +7,8 @@
 
 namespace yol {
 
-// Where the mesh moves: how far its faces go from one timestep to the next, and the fluid beside them.
+// Where the mesh moves: how far its faces go from one timestep to the next, and the fluid beside them. So a piston is
+// known from an opening that travels.
 class MovingFaces {
   public:
     using Place = PartOfSurface::Place;

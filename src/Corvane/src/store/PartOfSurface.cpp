@@ -1,67 +1,9 @@
 #include "Corvane/src/store/PartOfSurface.h"
 
-#include "Corvane/src/store/readInElements.h"
-#include "Corvane/src/store/StationaryFrame.h"
-#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 
 namespace yol {
-
-MeshField::MeshField(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep,
-                     const std::string& phase)
-    : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
-    if (told_.empty())
-        told_ = name;
-    variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
-                               name == velocity ? &atVertices_ : nullptr);
-    if (!variable_ && name == velocity && phase.empty())
-        variable_ = readMeanOfPhases(velocity, mesh, results, timestep);
-    if (variable_)
-        values_.emplace(*variable_, mesh);
-}
-
-void MeshField::follow(TROVDIImp& results, int timestep) {
-    const int shown = results.getCurrentTimestep();
-    try {
-        results.setCurrentTimestep(timestep);
-        if (auto xyz = results.readVertexCoordinates(mesh_.getName());
-            xyz && xyz->size() == mesh_.getVertices().size() * 3)
-            moved_.redefine(std::move(*xyz));
-    } catch (const trovdi::DIFailure&) { // who wants to see that timestep is told
-    }
-    results.setCurrentTimestep(shown);
-}
-
-std::vector<TripletD> MeshField::at(const std::vector<uint32_t>& elements, const std::string& name) const {
-    std::vector<float> found;
-    std::vector<Triplet> places;
-    for (const uint32_t element : elements) {
-        const Shape shape = elements_[element];
-        const Triplet value = values_->has(shape) ? (*values_)[shape] : Triplet::undefined();
-        found.insert(found.end(), {value[0], value[1], value[2]});
-        places.push_back(moved_.empty() ? mesh_.getElementCenters()[element] : findMiddle(shape));
-    }
-    if (name != told_)
-        StationaryFrame::takeFromOther(name, mesh_.getName(), places.data(), found);
-    std::vector<TripletD> values;
-    for (size_t i = 0; i < elements.size(); ++i)
-        values.push_back(valueAt(found, i, 3));
-    return values;
-}
-
-std::span<const float> MeshField::getAtVertices() const {
-    const bool areKnown = told_ == velocity && !atVertices_.undefined && atVertices_.components == 3 &&
-                          atVertices_.values.size() == mesh_.getVertices().size() * 3;
-    return areKnown ? std::span<const float>(atVertices_.values) : std::span<const float>();
-}
-
-Triplet MeshField::findMiddle(const Shape& element) const {
-    TripletD sum;
-    for (int corner = 0; corner < element.getNumVertices(); ++corner)
-        sum += TripletD(moved_[size_t(element.getVertex(corner))]);
-    return Triplet(sum / double(element.getNumVertices()));
-}
 
 bool PlacedFace::place(const Shape& ofElement, const TripletYOLVector& vertices) {
     const FacePolygon polygon(ofElement.getFace(side), ofElement.getVertices(), vertices.data());

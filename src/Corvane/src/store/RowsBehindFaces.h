@@ -3,22 +3,13 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementWeights.h"
+#include "Corvane/src/store/valueAt.h"
 #include "yol/Geometry/goOnInRow.h"
 
 #include <limits>
 #include <tuple>
 
 namespace yol {
-
-// One of those that stand one after the other: scalars as the first component. Not a number: it isn't known.
-template <class Floats>
-TripletD valueAt(const Floats& values, size_t i, size_t components) {
-    TripletD value;
-    for (size_t c = 0; c < components; ++c)
-        value[c] = isDefined(values[i * components + c]) ? double(values[i * components + c])
-                                                         : std::numeric_limits<double>::quiet_NaN();
-    return value;
-}
 
 // What lies behind the faces of an opening. A flow that gets faster or warmer on its way does so in its last cell, too,
 // and comes into the first as it was before that: so its values go on from the cells to the faces, along the rows that

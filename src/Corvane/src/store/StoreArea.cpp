@@ -1,10 +1,10 @@
 #include "Corvane/src/store/StoreArea.h"
 
-#include "Corvane/src/store/BesideCuts.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DrelinFaceCenterCalculator.h"
+#include "Corvane/src/store/NeighboursOfCuts.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/SharedNodes.h"

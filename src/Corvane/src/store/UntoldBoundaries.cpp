@@ -140,6 +140,13 @@ class UntoldBoundaries {
     std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
     bool mayMeshMove() const;
+    // The names of boundaries by what the user should know of them: walls that move, openings, those before the next
+    // zone, and walls by their name alone.
+    struct Told {
+        Names moving, openings, apart, named;
+    };
+    std::string findType(const Boundary& boundary, bool mayWallsMove, Told& told);
+    static void warnOf(const Told& told);
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
@@ -456,6 +463,48 @@ Names UntoldBoundaries::openShut() {
     return paths;
 }
 
+std::string UntoldBoundaries::findType(const Boundary& boundary, bool mayWallsMove, Told& told) {
+    const std::string& name = boundary.name;
+    const bool isNoWall = trovdi::namesNoWall(name);
+    if (isJoint(boundary))
+        return "INTERFACE";
+    if (trovdi::namesSymmetry(name))
+        return boundary.isOpen ? "" : "SYMMETRY";
+    if (!boundary.isOpen)
+        return isNoWall || trovdi::namesOpening(name) ? "" : "WALL";
+    if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
+        told.named.push_back(name);
+        return "WALL";
+    }
+    if (trovdi::namesOpening(name))
+        return "";
+    const Behind behind = lookBehind(boundary);
+    const bool isWall = behind == Behind::body && !isNoWall;
+    if (behind == Behind::nextZone)
+        told.apart.push_back(name);
+    else if (isWall)
+        told.moving.push_back(name);
+    else if (!isNoWall && behind != Behind::sameFaces && (behind == Behind::fan || mayWallsMove || boundary.isInDoubt))
+        told.openings.push_back(name);
+    return isWall ? "WALL" : "";
+}
+
+void UntoldBoundaries::warnOf(const Told& told) {
+    warnOfMovingWalls(told.moving);
+    if (!told.named.empty())
+        warn(UserMsg("The results don't tell the type of %1. The flow leads there, but by its name this counts as a "
+                     "wall, and nothing passes it. Give openings a type in the file.")
+                 .arg(list(told.named)));
+    if (!told.openings.empty())
+        warn(UserMsg("The results don't tell the type of %1. The flow leads there, so this counts as an opening. Give "
+                     "walls a type in the file.")
+                 .arg(list(told.openings)));
+    if (!told.apart.empty())
+        warn(UserMsg("The flow goes on in another zone behind %1, and the faces there don't match. All values end on "
+                     "both sides, and isosurfaces gape: list a joint for both zones in the file.")
+                 .arg(list(told.apart)));
+}
+
 void UntoldBoundaries::settle() {
     if (std::ranges::all_of(boundaries_, [](const Boundary& boundary) { return boundary.faces.empty(); }))
         return;
@@ -468,50 +517,17 @@ void UntoldBoundaries::settle() {
     findPartners();
     if (untold_.areAllCalledWalls())
         return settleCalledWalls();
-    const bool mayWallsMove = mayMeshMove();
-    Names moving, openings, apart, named;
+    const bool mayWallsMove = mayMeshMove(), areAllLookedAt = looked.size() >= results_.getTransientInfoMap().size();
+    Told told;
     for (const Boundary& boundary : boundaries_) {
         if (!boundary.isKnown)
             continue;
-        const std::string& name = boundary.name;
-        std::string type;
-        if (isJoint(boundary)) {
-            type = "INTERFACE";
-        } else if (trovdi::namesSymmetry(name)) {
-            type = boundary.isOpen ? "" : "SYMMETRY";
-        } else if (!boundary.isOpen) {
-            type = trovdi::namesNoWall(name) || trovdi::namesOpening(name) ? "" : "WALL";
-            if (type == "WALL" && !trovdi::namesWall(name) && looked.size() < results_.getTransientInfoMap().size())
-                untold_.getShutBoundaries().insert(boundary.path);
-        } else if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
-            type = "WALL";
-            named.push_back(name);
-        } else if (!trovdi::namesOpening(name)) {
-            const Behind behind = lookBehind(boundary);
-            type = behind == Behind::body && !trovdi::namesNoWall(name) ? "WALL" : "";
-            if (behind == Behind::nextZone)
-                apart.push_back(name);
-            else if (type == "WALL")
-                moving.push_back(name);
-            else if (!trovdi::namesNoWall(name) && behind != Behind::sameFaces &&
-                     (behind == Behind::fan || mayWallsMove || boundary.isInDoubt))
-                openings.push_back(name);
-        }
+        const std::string type = findType(boundary, mayWallsMove, told);
+        if (type == "WALL" && !boundary.isOpen && !trovdi::namesWall(boundary.name) && !areAllLookedAt)
+            untold_.getShutBoundaries().insert(boundary.path);
         untold_.tellBoundaryType(boundary.path, type);
     }
-    warnOfMovingWalls(moving);
-    if (!named.empty())
-        warn(UserMsg("The results don't tell the type of %1. The flow leads there, but by its name this counts as a "
-                     "wall, and nothing passes it. Give openings a type in the file.")
-                 .arg(list(named)));
-    if (!openings.empty())
-        warn(UserMsg("The results don't tell the type of %1. The flow leads there, so this counts as an opening. Give "
-                     "walls a type in the file.")
-                 .arg(list(openings)));
-    if (!apart.empty())
-        warn(UserMsg("The flow goes on in another zone behind %1, and the faces there don't match. All values end on "
-                     "both sides, and isosurfaces gape: list a joint for both zones in the file.")
-                 .arg(list(apart)));
+    warnOf(told);
 }
 
 } // namespace

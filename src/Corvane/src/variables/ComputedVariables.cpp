@@ -199,6 +199,24 @@ bool ComputedVariables::hasOwnFlow(const std::string& phase) const {
     return hasVariables(phase, {"Velocity", "Density"}) && hasVolumeFraction(phase);
 }
 
+// Some files name their phases in those of their variables alone. Without velocities of their own, all flow alike.
+std::vector<std::string> ComputedVariables::findPhasesInNames() const {
+    const auto& variables = results_.getVariableInfoMap();
+    const auto isVector = [&](const std::string& name) {
+        const auto found = variables.find(name);
+        return found != variables.end() && found->second.type == 3;
+    };
+    const bool flowAlike = isVector("Velocity") && std::ranges::none_of(variables, [](const auto& variable) {
+                               return variable.first.ends_with(".Velocity");
+                           });
+    std::vector<std::string> phases;
+    for (const auto& [name, variable] : variables)
+        if (const std::string phase = name.substr(0, name.rfind('.'));
+            name == phase + ".Density" && (flowAlike || isVector(phase + ".Velocity")) && hasVolumeFraction(phase))
+            phases.push_back(phase);
+    return phases;
+}
+
 void ComputedVariables::createMassFlows() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(massFlow),
@@ -231,23 +249,11 @@ void ComputedVariables::createMassFlows() const {
         createDerived(info);
         followSources(info.name);
     }
-    // Some files name their phases in those of their variables alone. Without velocities of their own, all flow alike.
-    const auto& variables = results_.getVariableInfoMap();
-    const auto isVector = [&](const std::string& name) {
-        const auto found = variables.find(name);
-        return found != variables.end() && found->second.type == 3;
-    };
-    const bool flowAlike = isVector("Velocity") && std::ranges::none_of(variables, [](const auto& variable) {
-                               return variable.first.ends_with(".Velocity");
-                           });
-    for (const auto& [name, variable] : variables) {
-        const std::string phase = name.substr(0, name.rfind('.'));
-        if (name == phase + ".Density" && (flowAlike || isVector(phase + ".Velocity")) &&
-            std::ranges::count(phases, phase) == 0 && hasVolumeFraction(phase)) {
+    for (const std::string& phase : findPhasesInNames())
+        if (std::ranges::count(phases, phase) == 0) {
             info.name = phase + "." + nameOf(massFlow);
             createFlow(info);
         }
-    }
 }
 
 void ComputedVariables::createHeatFluxes() const {

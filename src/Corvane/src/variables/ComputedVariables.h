@@ -28,6 +28,7 @@ class ComputedVariables {
     bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
     bool hasVolumeFraction(const std::string& phase) const;
     bool hasOwnFlow(const std::string& phase) const;
+    std::vector<std::string> findPhasesInNames() const;
 
     const TROVDIImp& results_;
     bool append_;

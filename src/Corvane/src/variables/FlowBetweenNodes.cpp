@@ -498,6 +498,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     const TripletYOLVector ofJoint = joint && first.density && first.velocity
                                          ? joint->compareFlow(*first.density, *first.velocity, first.volumeFraction)
                                          : TripletYOLVector();
+    const std::vector<float> sharesBeyond =
+        first.velocity ? cut.findSharesBeyond(*first.velocity) : std::vector<float>();
     TripletYOLVector more(cut.size());
     parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {
@@ -505,7 +507,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             if (domain < 0)
                 continue;
             const std::optional<TripletD> flow = cut.findMean(
-                face, {.isFlow = true}, [&](size_t d, int element) { return inElements[d].at(size_t(element)); },
+                face, sharesBeyond, {.isFlow = true},
+                [&](size_t d, int element) { return inElements[d].at(size_t(element)); },
                 [&](size_t d, int node) { return atNodes[d].at(size_t(node)); });
             if (!flow && !areAnyOnWalls)
                 continue;

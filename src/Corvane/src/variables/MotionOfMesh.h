@@ -18,9 +18,6 @@ class MotionOfMesh {
     // mesh only slides along.
     std::optional<MeanMotion> of(const std::vector<int>& faceSets) const;
 
-    // x y z of each vertex in the file. Empty where they can't have moved, or the mesh is another one then.
-    static std::vector<float> readVertices(const DomainGeometry& mesh, TROVDIImp& results, int timestep);
-
   private:
     const DomainGeometry& mesh_;
     TripletYOLVector velocities_; // of the vertices; none where they can't be told

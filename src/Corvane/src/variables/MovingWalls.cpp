@@ -5,6 +5,7 @@
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/readVerticesAt.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -147,13 +148,12 @@ MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) c
     for (MeanMotion& frame : other.empty() ? std::span<MeanMotion>() : std::span(frames))
         frame = MeanMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
     Proofs proofs(walls_.size(), std::vector<RowsAtWall::ProofOverTime>(frames.size()));
-    const std::vector<float> shown = MotionOfMesh::readVertices(mesh_, results_, results_.getCurrentTimestep());
+    const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
     size_t count = 0;
     for (const int timestep : timesteps) {
         const auto values = readInElements(other.empty() ? name_ : other, mesh_, results_, timestep);
         auto* const vectors = dynamic_cast<VectorVariable*>(values.get());
-        if (!vectors ||
-            (!shown.empty() && !haveSameShape(shown, MotionOfMesh::readVertices(mesh_, results_, timestep))))
+        if (!vectors || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
             continue;
         vectors->editAll(
             [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(domain, list); });

@@ -1129,10 +1129,12 @@ TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
         EXPECT_EQ(warnings, Names());
     }
     make("TABLE:Power\nTABLE CELLS:", "B1 = \"=32 * torque_z()@Rotor Blade\"\nEND");
+    make("TABLE:Circles\nTABLE CELLS:", "B1 = \"=area()@Rotor Blade / (32 * pi)\"\nEND");
     const std::string save = "> table save=" + folder + "power.csv, name=Power\n";
     run(save);
-    EXPECT_EQ(warnings, Names());
     setDomain("Rotor", "Number of Data Instances = 2");
+    run("> table save=" + folder + "circles.csv, name=Circles\n");
+    EXPECT_EQ(warnings, Names());
     run(save);
     EXPECT_TRUE(wasTold("'Power' multiplies by 32, as many passages as the row of 'Rotor' has."));
 }

@@ -1,4 +1,4 @@
-#include "Corvane/src/store/BesideCuts.h"
+#include "Corvane/src/store/NeighboursOfCuts.h"
 
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
