@@ -115,15 +115,19 @@ Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
     Variable* const atVertices = onFaces ? boundary.findVariable(name) : nullptr;
     if (!atVertices || onFaces->isVector() != atVertices->isVector())
         return nullptr;
-    const ElementValues inElements(*inMesh, *mesh);
+    std::vector<std::optional<size_t>> positions; // of the vertices
+    for (const int node : toNodes->getNodes())
+        positions.push_back(nodes->find(node));
     const auto take = [&](const auto& values, auto& atVertices, auto toTriplet, auto fromTriplet) {
-        parallelFor(atVertices.size(), 1 << 12, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (const Triplet own = nodes->find(toNodes->getNodes()[i], toTriplet(atVertices[i]), inElements,
-                                                    [&](size_t face) { return toTriplet(values[face]); });
-                    !own.hasInvalidComponent())
-                    atVertices[i] = fromTriplet(own);
-        });
+        std::vector<Triplet> inMesh(nodes->size());
+        for (size_t i = 0; i < positions.size(); ++i)
+            if (positions[i])
+                inMesh[*positions[i]] = toTriplet(atVertices[i]);
+        const std::vector<Triplet> own =
+            nodes->findValues(std::move(inMesh), [&](size_t face) { return toTriplet(values[face]); });
+        for (size_t i = 0; i < positions.size(); ++i)
+            if (positions[i] && !own[*positions[i]].hasInvalidComponent())
+                atVertices[i] = fromTriplet(own[*positions[i]]);
     };
     for (const VarType type : atVertices->getAllTypes(VarLocation::Vertex)) {
         const Variable::Description faces{onFaces->resolve(type), VarLocation::Face}, vertices{type};

@@ -118,7 +118,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    balanceFlow(variable, type, surface, values);
+    balanceInflow(variable, type, surface, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
@@ -133,13 +133,12 @@ static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
     return !hasPhases && (!density || density->getMin() == density->getMax());
 }
 
-static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
-                                                               const std::vector<CellsBehindFaces::Face>& faces,
-                                                               size_t depth, TROVDIImp& results) {
+static std::shared_ptr<const CellsBehindFaces>
+findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
     const std::set<int> closed = findClosedFaceSets(mesh, results);
-    return std::make_shared<const CellsBehindFaces>(mesh, faces, depth, [&](const CellsBehindFaces::Face& face) {
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
         const size_t number = outer.find(face);
         return number < outer.size() && closed.contains(faceSets[number]);
     });
@@ -168,38 +167,29 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
 //
 // A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
-// holds between walls: what a jet into a room exchanges with the air beside it is uncertain. Where a room's exhaust
-// draws from all sides, the flow gets faster in its rows up to the last cells, and no more from these on: what comes
-// into the last one leaves there.
-static std::vector<double> findMissingFlows(const DomainGeometry& mesh, const std::vector<OuterFaces::Face>& faces,
-                                            const std::vector<double>& flows, double inwards,
-                                            const CellsBehindFaces& cells, const std::vector<TripletD>& velocities) {
-    constexpr double considerable = 0.02, atExhaust = 0.005, mostElsewhere = 0.01, rounding = 1e-3; // of the flow
-    const NumberedElements elements(mesh);
-    std::vector<double> missing(faces.size());
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
+static std::vector<double> findMissingInflow(const std::vector<double>& flows, double inwards,
+                                             const CellsBehindFaces& cells, const std::vector<TripletD>& velocities) {
+    constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
+    std::vector<double> missing(flows.size());
     double change = 0, sideways = 0, outOfAll = 0; // of the rows
-    for (size_t i = 0; i < missing.size(); ++i) {
+    for (size_t i = 0; i < flows.size(); ++i) {
         const CellsBehindFaces::Flow flow = cells.findFlow(i, velocities, mostElsewhere);
-        const auto [element, side] = faces[i];
-        const bool isRow = findOppositeSide({elements[element], element, side}) >= 0; // tetrahedra stand in none
-        if (std::isnan(flow.through) || std::isnan(flows[i]) || !isRow)
+        if (std::isnan(flow.through) || std::isnan(flows[i]))
             continue;
         change += missing[i] = flow.through - flows[i];
         sideways += std::abs(flow.sideways);
         outOfAll += flow.sideways;
     }
-    const double size = std::abs(inwards);
-    const bool comesIn = inwards > 0, isExhaust = !comesIn && std::abs(outOfAll) > std::abs(change);
-    if (std::abs(change) < (isExhaust ? atExhaust : considerable) * size || sideways < std::abs(change) ||
-        (comesIn && std::abs(outOfAll) > rounding * size))
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inwards)
         return {};
     return missing;
 }
 
-// Through openings flows what the cells behind them balance.
-void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
-                                         const std::shared_ptr<const Surface>& surface,
-                                         std::vector<float>& values) const {
+void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
+                                           const std::shared_ptr<const Surface>& surface,
+                                           std::vector<float>& values) const {
     const auto& [numbers, faces, areas] = surface->openings;
     if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
         return;
@@ -211,19 +201,17 @@ void ElementsBesideBoundary::balanceFlow(const Variable& variable, VarType type,
     }
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
-    if (inwards == 0 || !isLiquid(variable.getDomain(), results))
+    if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
         return;
-    const size_t depth = inwards > 0 ? 2 : 1;
-    auto& known = mesh.getKept<
-        LastUsed<std::pair<std::shared_ptr<const Surface>, size_t>, std::shared_ptr<const CellsBehindFaces>, 8>>();
+    auto& known = mesh.getKept<LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const CellsBehindFaces>, 8>>();
     const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get({surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
+        known.get(surface, [&] { return findCellsBehind(mesh, faces, results); });
     const std::vector<float> read =
         listValues(ElementInterpolant(variable.getDomain(), cells->getElements()), variable, type);
     std::vector<TripletD> velocities;
     for (size_t i = 0; i < cells->getElements().size(); ++i)
         velocities.push_back(valueAt(read, i, 3));
-    const std::vector<double> missing = findMissingFlows(mesh, faces, flows, inwards, *cells, velocities);
+    const std::vector<double> missing = findMissingInflow(flows, inwards, *cells, velocities);
     for (size_t i = 0; i < missing.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
             values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));

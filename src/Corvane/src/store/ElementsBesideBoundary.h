@@ -81,8 +81,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                                    const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
-    void balanceFlow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
-                     std::vector<float>& values) const;
+    void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                       std::vector<float>& values) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

@@ -2,8 +2,11 @@
 
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataHandling/WeightedSum.h"
 
+#include <cfloat>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -60,22 +63,19 @@ class OpeningsBeyond {
                 onOpenings_[size_t(other - meshes_.begin())] = markNodes(**other, numbers);
         }
         const std::set<int> joints = findPassedFaceSets(mesh, findOpenFaceSets(mesh, results).joints, results);
-        inJoints_ = markNodes(mesh, {joints.begin(), joints.end()});
-        if (joints.empty() && shared_->size() == 0)
-            return;
         std::vector<int> others;
         for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
             if (!joints.contains(faceSet) && !openings.contains(faceSet))
                 others.push_back(faceSet);
         ends_ = findEndsInWalls(mesh, {openings.begin(), openings.end()}, others);
     }
-    bool areAllAround(int node) const {
+    // Whether the mesh's value at a node also tells of what isn't an opening.
+    bool tellsOfOthers(int node) const {
         const int64_t group = own_ < meshes_.size() ? shared_->findGroup({own_, uint32_t(node)}) : -1;
         const auto isOpening = [&](const SharedNodes::Place& place) {
             return place.mesh == own_ || (!onOpenings_[place.mesh].empty() && onOpenings_[place.mesh][place.vertex]);
         };
-        return !ends_.contains(node) &&
-               (group < 0 ? bool(inJoints_[size_t(node)]) : std::ranges::all_of((*shared_)[size_t(group)], isOpening));
+        return ends_.contains(node) || (group >= 0 && !std::ranges::all_of((*shared_)[size_t(group)], isOpening));
     }
 
   private:
@@ -83,32 +83,99 @@ class OpeningsBeyond {
     std::shared_ptr<const SharedNodes> shared_;
     uint32_t own_;                              // among the meshes
     std::vector<std::vector<bool>> onOpenings_; // nodes of the others; empty for none
-    std::vector<bool> inJoints_;                // own ones, also in periodic sides
     std::unordered_set<int> ends_;
 };
 
 } // namespace
 
 OpeningNodes::OpeningNodes(const DomainGeometry& mesh, const OpeningFaces& faces, const std::set<int>& faceSets,
-                           const std::string& variable, TROVDIImp& results)
-    : elements_(mesh) {
+                           const std::string& variable, TROVDIImp& results) {
+    const NumberedElements elements(mesh);
+    std::vector<int> ofCorners;
+    for (size_t i = 0; i < faces.places.size(); ++i) {
+        const auto [number, side] = faces.places[i];
+        const Shape element = elements[number];
+        for (const LocalNode node : element.getFace(side))
+            ofCorners.push_back(element.getVertex(node));
+        faces_.push_back({faces.numbers[i], float(faces.areas[i].length()), ofCorners.size()});
+    }
+    nodes_ = ofCorners;
+    std::ranges::sort(nodes_);
+    nodes_.erase(std::ranges::unique(nodes_).begin(), nodes_.end());
+    for (const int node : ofCorners)
+        corners_.push_back(uint32_t(*find(node)));
     const OpeningsBeyond beyond(mesh, faceSets, variable, results);
-    std::vector<std::pair<int, uint32_t>> corners; // with their faces
-    for (uint32_t i = 0; i < faces.places.size(); ++i) {
-        const Shape element = elements_[faces.places[i].element];
-        for (const LocalNode node : element.getFace(faces.places[i].side))
-            corners.emplace_back(element.getVertex(node), i);
-    }
-    std::ranges::sort(corners);
-    for (const auto& [node, face] : corners) {
-        if (nodes_.empty() || nodes_.back() != node) {
-            nodes_.push_back(node);
-            goOn_.push_back(beyond.areAllAround(node));
-            firsts_.push_back(faces_.size());
+    for (const int node : nodes_)
+        tellOfOthers_.push_back(beyond.tellsOfOthers(node));
+}
+
+std::optional<size_t> OpeningNodes::find(int node) const {
+    const auto found = std::ranges::lower_bound(nodes_, node);
+    return found == nodes_.end() || *found != node ? std::nullopt : std::optional(size_t(found - nodes_.begin()));
+}
+
+namespace {
+
+struct Range {
+    Triplet least = Triplet(FLT_MAX), most = Triplet(-FLT_MAX);
+
+    void widen(const Triplet& value) {
+        for (size_t c = 0; c < 3; ++c) {
+            least[c] = std::min(least[c], value[c]);
+            most[c] = std::max(most[c], value[c]);
         }
-        faces_.push_back({faces.numbers[face], faces.places[face].element, faces.areas[face].length()});
     }
-    firsts_.push_back(faces_.size());
+    Triplet limit(const Triplet& value) const {
+        Triplet limited;
+        for (size_t c = 0; c < 3; ++c)
+            limited[c] = std::clamp(value[c], least[c], most[c]);
+        return limited;
+    }
+};
+
+} // namespace
+
+std::vector<Triplet> OpeningNodes::findValues(std::vector<Triplet> inMesh,
+                                              const std::function<Triplet(size_t)>& getOnFace) const {
+    const auto forCorners = [&](auto take) {
+        for (size_t f = 0, i = 0; f < faces_.size(); ++f)
+            for (; i < faces_[f].endOfCorners; ++i)
+                take(f, corners_[i]);
+    };
+    std::vector<Triplet> onFaces;
+    for (const Face& face : faces_)
+        onFaces.push_back(getOnFace(face.number));
+    std::vector<char> areKnown(size(), true);
+    std::vector<WeightedMean> aroundNodes(size()), inMeshOfFaces(faces_.size()), missing(size());
+    forCorners([&](size_t face, uint32_t node) {
+        areKnown[node] &= !onFaces[face].hasInvalidComponent();
+        aroundNodes[node] += {onFaces[face], faces_[face].area};
+    });
+    for (size_t i = 0; i < size(); ++i)
+        if (tellOfOthers_[i])
+            inMesh[i] = aroundNodes[i].mean;
+    std::vector<Range> ofFaces(faces_.size()), inMeshAround(size()), onFacesAround(size()), changes(size());
+    forCorners([&](size_t face, uint32_t node) {
+        inMeshOfFaces[face] += {inMesh[node], 1};
+        ofFaces[face].widen(inMesh[node]);
+    });
+    forCorners([&](size_t face, uint32_t node) {
+        const Triplet change = onFaces[face] - inMeshOfFaces[face].mean;
+        missing[node] += {change, faces_[face].area};
+        changes[node].widen(change);
+        onFacesAround[node].widen(onFaces[face]);
+        inMeshAround[node].widen(ofFaces[face].least);
+        inMeshAround[node].widen(ofFaces[face].most);
+    });
+    for (size_t i = 0; i < size(); ++i) {
+        // Beside a front the faces differ in what is missing, which would lead beyond what is there.
+        const Triplet common = changes[i].limit(Triplet());
+        Range around = onFacesAround[i];
+        around.widen(inMeshAround[i].least + common);
+        around.widen(inMeshAround[i].most + common);
+        inMesh[i] = areKnown[i] ? around.limit(inMesh[i] + missing[i].mean) : Triplet::undefined();
+    }
+    return inMesh;
 }
 
 } // namespace yol
