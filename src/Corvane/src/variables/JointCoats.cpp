@@ -90,6 +90,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             joint.direct += double(direct[i]) * double(direct[i]);
             joint.both += double(direct[i]) * double(balanced[i]);
             joint.balanced += double(balanced[i]) * double(balanced[i]);
+            joint.unsure += std::pow(inside_.findUnsureStored(i), 2);
         }
     }
     for (size_t i = 0; i < joints.size(); ++i) {
@@ -102,7 +103,8 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
         constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-        const bool isTight = sides_.areMatched[i] && (1 - part <= oneSided * scatter || joint.fewest > 2);
+        const double unsure = std::max(oneSided * scatter, std::sqrt(joint.unsure / joint.direct));
+        const bool isTight = sides_.areMatched[i] && (1 - part <= unsure || joint.fewest > 2);
         joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
     }
     return joints;
@@ -112,6 +114,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
                                          const std::vector<float>& made) const {
     const MadeHeat madeHeat(sides_);
     std::vector<HeatInJoint> joints(sides_.areMatched.size());
+    const auto findUnsure = [&](size_t open) {
+        return madeHeat.findUnsure(sides_.opens[open], made) + inside_.findRounding(open) +
+               inside_.findUnsureStored(open);
+    };
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
         if (std::isnan(direct[i]) || !sides_.isToldOnBothSides(open) || std::isnan(balanced[i] + balanced[open.facing]))
@@ -120,12 +126,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const SideCells::Open& beyond = sides_.opens[open.facing];
         const double inOwn = double(link.inOwn);
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
-        joints[open.joint].add(isFirst,
-                               {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                madeHeat.findUnsure(open, made) + inside_.findRounding(i)},
-                               {double(balanced[open.facing]), -double(direct[i]),
-                                (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
-                                madeHeat.findUnsure(beyond, made) + inside_.findRounding(open.facing)});
+        joints[open.joint].add(
+            isFirst, {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]), findUnsure(i)},
+            {double(balanced[open.facing]), -double(direct[i]), (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
+             findUnsure(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)
