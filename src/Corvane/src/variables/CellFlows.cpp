@@ -54,7 +54,7 @@ double CellFlows::findRounding(size_t open) const {
 }
 
 double CellFlows::findUnsureStored(size_t open) const {
-    constexpr double inexact = 0.1;
+    constexpr double inexact = 0.2; // as far as the cells inside may be off
     const auto& [cell, area] = std::pair(sides.opens[open].cell, sides.opens[open].area.length());
     return stored.empty() ? 0 : inexact * double(std::abs(stored[cell]) * sides.cells[cell].volume / area);
 }

@@ -19,14 +19,16 @@ class HeatInJoint {
     struct Flow { // out of a solid, by area
         double balanced, direct, resistance;
         double unsure; // what the balance may be off by
+        double ofTime; // the part of it that other timesteps get wrong
 
         double off() const { return balanced - direct; }
         double surelyOff() const { return std::max(std::abs(off()) - unsure, 0.); }
     };
     // Both sides of a face.
     void add(bool isFirst, const Flow& own, const Flow& beyond) {
-        const double gain = own.balanced + beyond.balanced, ofOwn = own.off() * own.resistance,
-                     ofBeyond = beyond.off() * beyond.resistance, apart = ofOwn - ofBeyond;
+        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofTime - beyond.ofTime, 0.),
+                     ofOwn = own.off() * own.resistance, ofBeyond = beyond.off() * beyond.resistance,
+                     apart = ofOwn - ofBeyond;
         gain_ += gain * gain;
         flow_ += own.balanced * own.balanced + beyond.balanced * beyond.balanced;
         apart_ += apart * apart;
@@ -126,10 +128,12 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const SideCells::Open& beyond = sides_.opens[open.facing];
         const double inOwn = double(link.inOwn);
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
-        joints[open.joint].add(
-            isFirst, {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]), findUnsure(i)},
-            {double(balanced[open.facing]), -double(direct[i]), (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
-             findUnsure(open.facing)});
+        joints[open.joint].add(isFirst,
+                               {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
+                                findUnsure(i), inside_.findUnsureStored(i)},
+                               {double(balanced[open.facing]), -double(direct[i]),
+                                (1 - inOwn) / double(inside_.acrossOpens[open.facing]), findUnsure(open.facing),
+                                inside_.findUnsureStored(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)
