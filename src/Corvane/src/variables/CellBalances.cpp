@@ -5,6 +5,7 @@
 #include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "Corvane/src/variables/StoredHeat.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
 #include "yol/DataHandling/WeightedSum.h"
@@ -84,20 +85,39 @@ void CellBalances::confirmStored(const std::vector<Field>& fields, Inside& insid
         return;
     std::vector<float> stored = std::exchange(inside.stored, {});
     const std::vector<Gain> gains = inside.findGains(sides_.balanced);
-    struct Sums {
-        double apart = 0, all = 0;
+    struct Fit {
+        double products = 0, squares = 0, apart = 0, all = 0, scale = 1;
+        double findBest() const { return products > 0 ? products / squares : 0; }
     };
-    std::vector<Sums> ofDomains(fields.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (const double gain = double(gains[i].net); !std::isnan(gain)) {
-            Sums& sums = ofDomains[sides_.cells[i].mesh];
-            sums.apart += std::abs(gain - double(stored[i] * sides_.cells[i].volume));
-            sums.all += std::abs(gain);
-        }
-    for (size_t i = 0; i < stored.size(); ++i)
-        if (const uint32_t m = sides_.cells[i].mesh;
-            isToBeConfirmed(fields[m]) && !(ofDomains[m].apart < close * ofDomains[m].all))
-            stored[i] = 0;
+    std::vector<Fit> fits(fields.size());
+    const auto forInside = [&](auto visit) {
+        for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+            if (const double gain = double(gains[i].net); !std::isnan(gain))
+                visit(fits[sides_.cells[i].mesh], gain, double(stored[i] * sides_.cells[i].volume));
+    };
+    forInside([](Fit& fit, double gain, double heat) {
+        fit.products += gain * heat;
+        fit.squares += heat * heat;
+    });
+    for (size_t m = 0; m < fields.size(); ++m)
+        if (fields[m].stored.isToBeScaled)
+            fits[m].scale = fits[m].findBest();
+    forInside([](Fit& fit, double gain, double heat) {
+        fit.apart += std::abs(gain - fit.scale * heat);
+        fit.all += std::abs(gain);
+    });
+    const auto isConfirmed = [&](uint32_t m) {
+        const bool isLikely = !fields[m].conductivityIn || fits[m].scale * usualCapacity < mostCapacity;
+        return !isToBeConfirmed(fields[m]) || (isLikely && fits[m].apart < close * fits[m].all);
+    };
+    inside.unconfirmed.resize(stored.size());
+    for (size_t i = 0; i < stored.size(); ++i) {
+        const uint32_t m = sides_.cells[i].mesh;
+        if (isConfirmed(m))
+            stored[i] *= float(fits[m].scale);
+        else
+            inside.unconfirmed[i] = std::exchange(stored[i], 0.f) * float(fits[m].findBest());
+    }
     inside.stored = std::move(stored);
 }
 
@@ -803,25 +823,19 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
 }
 
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
-// Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: what
-// cools down leaves no more than the timesteps allow.
+// Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: only
+// other timesteps tell what cools down.
 std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vector<Field>& fields, const Inside& inside,
                                                                 const std::vector<float>& made,
                                                                 const std::vector<float>& flows) const {
-    constexpr float little = 0.05f, most = 3; // the latter: beside what a usual solid stores
+    constexpr float little = 0.05f;
     std::vector<std::vector<GuessedHeat>> guessed(fields.size());
-    std::vector<NumberedElements> elements(fields.size());
     for (size_t m = 0; m < fields.size(); ++m)
-        if (fields[m].stored.mayBe && fields[m].conductivityIn) {
+        if (fields[m].stored.mayBe)
             guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
-            elements[m] = NumberedElements(*sides_.domains[m].mesh);
-        }
-    const auto findStored = [&](const SideCells::Cell& cell, float heat) { // by volume
-        if (!(heat > 0))
-            return -heat;
-        const auto& heatIn = fields[cell.mesh].stored.heatIn;
-        const float roughly = heatIn ? heatIn(elements[cell.mesh][cell.element]) : 0;
-        return isDefined(roughly) ? std::min(heat, most * std::abs(roughly)) : 0;
+    const auto findStored = [&](uint32_t cell) { // by volume
+        const bool isTold = fields[sides_.cells[cell].mesh].stored.heatIn != nullptr && !inside.unconfirmed.empty();
+        return isTold ? std::abs(inside.unconfirmed[cell]) : -made[cell];
     };
     for (size_t i = 0; i < flows.size(); ++i) {
         const Open& open = sides_.opens[i];
@@ -831,8 +845,7 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
         const bool isTold =
             open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]);
         const float area = open.area.length(), share = cell.volume / float(sides_.opensOf(open.cell).size()),
-                    stored =
-                        isTold ? 0 : findStored(cell, made[open.cell]) * share - float(inside.findRounding(i)) * area;
+                    stored = isTold ? 0 : findStored(open.cell) * share - float(inside.findRounding(i)) * area;
         guessed[cell.mesh][open.face] = {flows[i] * area, stored > 0 ? stored : 0};
     }
     return guessed;

@@ -47,6 +47,8 @@ class CellBalances {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
+        // What cells seem to store, by volume, where those inside don't confirm it; none where no other timestep tells.
+        std::vector<float> unconfirmed{};
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
@@ -88,7 +90,8 @@ class CellBalances {
                       const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
-    // Leaves what solids store out where the cells inside don't take in as much.
+    // Leaves what solids store out where the cells inside don't take in as much. Where the results don't tell how much
+    // heat a solid takes to warm up, these do.
     void confirmStored(const std::vector<Field>& fields, Inside& inside) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
     DirectedSolids learnDirections(const std::vector<Field>& fields, Inside& inside) const;

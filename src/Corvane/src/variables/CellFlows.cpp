@@ -53,6 +53,12 @@ double CellFlows::findRounding(size_t open) const {
            double(sides.cells[cell].volume);
 }
 
+double CellFlows::findUnsureStored(size_t open) const {
+    constexpr double inexact = 0.2; // as far as the cells inside may be off
+    const auto& [cell, area] = std::pair(sides.opens[open].cell, sides.opens[open].area.length());
+    return stored.empty() ? 0 : inexact * double(std::abs(stored[cell]) * sides.cells[cell].volume / area);
+}
+
 std::vector<float> CellFlows::findStraight(std::vector<float> outwards) const {
     for (size_t i = 0; i < outwards.size() && !ratios.empty(); ++i) {
         const Open& open = sides.opens[i];

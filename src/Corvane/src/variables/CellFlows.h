@@ -51,6 +51,7 @@ struct CellFlows {
     std::array<double, 2> findResistances(size_t open) const;
     // What the last digits of the temperatures tell of the flow out of a cell by its balance, by the area of this face.
     double findRounding(size_t open) const;
+    double findUnsureStored(size_t open) const; // the same, of what other timesteps do
     // From the slopes at the open faces that tell what flows there: those straight through the faces.
     std::vector<float> findStraight(std::vector<float> outwards) const;
 

@@ -18,6 +18,7 @@ struct TemperatureInCells {
         bool mayBe = false;                        // the results are of a moment of a run
         bool isKnown = false;                      // else roughly
         bool isToBeConfirmed = false;              // by the cells inside: then it is known
+        bool isToBeScaled = false;                 // to them, as nothing else tells how much heat the solid takes
         std::function<float(const Shape&)> heatIn; // by volume; empty where nothing tells it
     } stored{};
 };

@@ -69,8 +69,23 @@ FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
     const std::vector<HeatsAtNodes> heats = findHeatsAsBalanced(sides.solids, areOnSides);
     for (const Node& node : sides.nodes)
         heats_.push_back(heats[node.place.mesh].atNodes[node.place.vertex]);
+    for (const HeatsAtNodes& ofSolid : heats)
+        isStoredKnown_.push_back(ofSolid.isStoredKnown);
+    shareGuessed(heats);
     takeMadeInBlocks(heats);
     areMadeEvenly_ = std::ranges::all_of(heats, &HeatsAtNodes::areMadeEvenly);
+}
+
+void FlowsAtNodes::shareGuessed(const std::vector<HeatsAtNodes>& heats) {
+    guessed_.resize(flows_.size());
+    for (const Node& node : sides_.nodes) {
+        const std::vector<double>& guessed = heats[node.place.mesh].guessed;
+        double area = 0;
+        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+            area += areaOf(side);
+        for (uint32_t side = node.firstSide; side < node.lastSide && !guessed.empty(); ++side)
+            guessed_[side] = std::abs(guessed[node.place.vertex]) / area;
+    }
 }
 
 // In those that are a single element thick; of others the nodes inside tell it.

@@ -20,7 +20,11 @@ class FlowsAtNodes {
 
     // False for those of which nothing tells how much heat they make.
     bool isHeatTold(size_t solid) const { return isHeatTold_[solid]; }
+    // Whether it warms up or cools down, and the balances tell how much heat that takes.
+    bool isStoredKnown(size_t solid) const { return isStoredKnown_[solid]; }
     double operator[](uint32_t side) const { return flows_[side]; } // what comes in, by area
+    // What else may be stored there, by area.
+    double getGuessed(uint32_t side) const { return guessed_[side]; }
     TripletD getConductivity(const SharedNodes::Place& node) const {
         return sides_.solids[node.mesh].getConductivity(int(node.vertex)) * relative_[node.mesh];
     }
@@ -54,6 +58,7 @@ class FlowsAtNodes {
 
     std::vector<double> findFlowsWithinSides();
     FreeSides findFreeSides(const Node& node, const std::vector<Mean>& beside) const;
+    void shareGuessed(const std::vector<HeatsAtNodes>& heats);
     void takeMadeInBlocks(const std::vector<HeatsAtNodes>& heats);
     void findMadeInJoints();
     void findMadeBetween(std::span<const Node> meeting);
@@ -77,12 +82,13 @@ class FlowsAtNodes {
     }
 
     const SidesAtNodes& sides_;
-    std::vector<double> heats_;    // that come in at each node
-    std::vector<double> flows_;    // by side
-    std::vector<double> made_;     // by side in a joint, by area: friction or a current heats both solids
-    std::vector<bool> isHeatTold_; // by solid
-    bool areMadeEvenly_ = true;    // the heats, within each solid
-    std::vector<double> relative_; // conductivities of the solids, where the file has none
+    std::vector<double> heats_;   // that come in at each node
+    std::vector<double> flows_;   // by side
+    std::vector<double> guessed_; // by side
+    std::vector<double> made_;    // by side in a joint, by area: friction or a current heats both solids
+    std::vector<bool> isHeatTold_, isStoredKnown_;           // by solid
+    bool areMadeEvenly_ = true;                              // the heats, within each solid
+    std::vector<double> relative_;                           // conductivities of the solids, where the file has none
     std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set
     std::vector<uint32_t> chosen_;
     std::vector<const Node*> left_;

@@ -42,10 +42,11 @@ static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool 
     if (!showsInstant(task.results.getCaseName()))
         return {};
     if (task.results.getTransientInfoMap().size() < 2)
-        return {true, false, false, {}};
+        return {true, false, false, false, {}};
     const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
-    const bool isKnown = isConductivityKnown && stored->isKnown(), isAtStart = isKnown && stored->isAtStart();
-    return {true, isKnown && !isAtStart, isAtStart, [stored](const Shape& element) { return (*stored)(element); }};
+    const bool isCapacityKnown = isConductivityKnown && stored->isCapacityKnown(),
+               isKnown = isCapacityKnown && stored->isSteady();
+    return {true, isKnown, !isKnown, !isCapacityKnown, [stored](const Shape& element) { return (*stored)(element); }};
 }
 
 static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,
@@ -144,7 +145,10 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
                      &gradients.atVertices[i],
                      std::move(closed[domain]),
                      {},
-                     task.joints.ofMeshes[i].nodes};
+                     task.joints.ofMeshes[i].nodes,
+                     showsInstant(task.results.getCaseName())
+                         ? findRisesAtNodes(*task.meshes[i], task.variable, task.results)
+                         : std::vector<double>()};
     }
     if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
         return;
@@ -166,6 +170,9 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         onSides = find(SharedNodes::Common::slopes, Conduction::alike);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (solids[i].mesh)
+            solids[i].mesh->getKept<GuessedHeatByVariable>()[task.variable] = std::move((*onSides)[i].guessed);
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (SlopesOnSides& ofSolid = (*onSides)[i]; !ofSolid.onFaces.empty()) {
             gradients.corrected[i].onFaces = std::move(ofSolid.onFaces);

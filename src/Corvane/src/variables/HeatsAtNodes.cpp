@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/HeatsAtNodes.h"
 
 #include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/variables/StoredHeat.h"
 #include "yol/Geometry/ShapeTables.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -212,12 +213,51 @@ bool isMadeTold(const SharedArray<Balance>& balances, const std::vector<double>&
     return untold < considerable * all;
 }
 
+// What is stored at each node as it warms up, if those inside tell how much heat that takes.
+struct Stored {
+    std::vector<double> heats{};
+    bool isConfirmed = false; // by all nodes inside, which take in as much
+};
+
+Stored findStored(const TemperatureAtNodes& solid, const ScratchList<char>& areNear, const std::vector<char>& isOnSide,
+                  const SharedArray<Balance>& balances) {
+    constexpr double close = 0.2;
+    Stored stored;
+    const auto forInside = [&](auto visit) {
+        for (size_t i = 0; i < solid.rises.size(); ++i)
+            if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
+                visit(balances[i].heat, solid.rises[i] * balances[i].volume);
+    };
+    double products = 0, squares = 0, apart = 0, all = 0;
+    forInside([&](double heat, double rise) {
+        products -= heat * rise;
+        squares += rise * rise;
+    });
+    const double capacity = products / squares;
+    if (!(capacity > 0))
+        return stored;
+    forInside([&](double heat, double rise) {
+        apart += std::abs(heat + capacity * rise);
+        all += std::abs(heat);
+    });
+    stored.isConfirmed = apart < close * all && (!solid.conductivities[0] || capacity < mostCapacity);
+    for (size_t i = 0; i < solid.rises.size(); ++i)
+        stored.heats.push_back(areNear[i] ? capacity * solid.rises[i] * balances[i].volume : 0);
+    return stored;
+}
+
 } // namespace
 
 HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide, Balancing balancing) {
-    constexpr int steps = 3; // in corners the next ones lie on sides, too
-    const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
-    const SharedArray<Balance> balances = findBalances(solid, areNear, balancing);
+    constexpr int steps = 3;         // in corners the next ones lie on sides, too
+    constexpr size_t rowsOfWave = 2; // heat that has just come in takes another course there than that of a heater
+    const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide),
+                            areFarther = solid.rises.empty() ? ScratchList<char>()
+                                                             : addNeighbours(*solid.mesh, isOnSide, rowsOfWave);
+    SharedArray<Balance> balances = findBalances(solid, solid.rises.empty() ? areNear : areFarther, balancing);
+    Stored stored = findStored(solid, areFarther, isOnSide, balances);
+    for (size_t i = 0; i < stored.heats.size() && stored.isConfirmed; ++i)
+        balances[i].heat += stored.heats[i];
     std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size()), untold(isOnSide.size());
     for (size_t i = 0; i < made.size(); ++i)
         if (areNear[i] && !isOnSide[i])
@@ -238,7 +278,13 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     for (const double heat : heats)
         passing += std::isnan(heat) ? 0 : std::abs(heat);
     const bool isHeatTold = isMadeTold(balances, made, isOnSide) || !isWarming(balances, areNear, isOnSide, passing);
-    return {std::move(heats), std::move(untold), passing, uneven, isHeatTold};
+    return {std::move(heats),
+            std::move(untold),
+            passing,
+            uneven,
+            isHeatTold,
+            stored.isConfirmed,
+            stored.isConfirmed ? std::vector<double>() : std::move(stored.heats)};
 }
 
 } // namespace yol

@@ -15,6 +15,8 @@ struct HeatsAtNodes {
     double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than the next ones
     // Else the solid warms up, and some of it is so thin that no nodes inside tell how much heat that takes.
     bool isHeatTold = true;
+    bool isStoredKnown = false;    // the nodes inside take as much heat as they warm up
+    std::vector<double> guessed{}; // else what may be stored at each node; none unless other timesteps tell it
     // Else heat is made unevenly, or the solid conducts better in some directions: then its nodes tell little of how it
     // conducts beside others.
     bool areMadeEvenly() const {

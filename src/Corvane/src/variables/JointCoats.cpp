@@ -19,14 +19,16 @@ class HeatInJoint {
     struct Flow { // out of a solid, by area
         double balanced, direct, resistance;
         double unsure; // what the balance may be off by
+        double ofTime; // the part of it that other timesteps get wrong
 
         double off() const { return balanced - direct; }
         double surelyOff() const { return std::max(std::abs(off()) - unsure, 0.); }
     };
     // Both sides of a face.
     void add(bool isFirst, const Flow& own, const Flow& beyond) {
-        const double gain = own.balanced + beyond.balanced, ofOwn = own.off() * own.resistance,
-                     ofBeyond = beyond.off() * beyond.resistance, apart = ofOwn - ofBeyond;
+        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofTime - beyond.ofTime, 0.),
+                     ofOwn = own.off() * own.resistance, ofBeyond = beyond.off() * beyond.resistance,
+                     apart = ofOwn - ofBeyond;
         gain_ += gain * gain;
         flow_ += own.balanced * own.balanced + beyond.balanced * beyond.balanced;
         apart_ += apart * apart;
@@ -90,6 +92,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             joint.direct += double(direct[i]) * double(direct[i]);
             joint.both += double(direct[i]) * double(balanced[i]);
             joint.balanced += double(balanced[i]) * double(balanced[i]);
+            joint.unsure += std::pow(inside_.findUnsureStored(i), 2);
         }
     }
     for (size_t i = 0; i < joints.size(); ++i) {
@@ -102,7 +105,8 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
         constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-        const bool isTight = sides_.areMatched[i] && (1 - part <= oneSided * scatter || joint.fewest > 2);
+        const double unsure = std::max(oneSided * scatter, std::sqrt(joint.unsure / joint.direct));
+        const bool isTight = sides_.areMatched[i] && (1 - part <= unsure || joint.fewest > 2);
         joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
     }
     return joints;
@@ -112,6 +116,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
                                          const std::vector<float>& made) const {
     const MadeHeat madeHeat(sides_);
     std::vector<HeatInJoint> joints(sides_.areMatched.size());
+    const auto findUnsure = [&](size_t open) {
+        return madeHeat.findUnsure(sides_.opens[open], made) + inside_.findRounding(open) +
+               inside_.findUnsureStored(open);
+    };
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
         if (std::isnan(direct[i]) || !sides_.isToldOnBothSides(open) || std::isnan(balanced[i] + balanced[open.facing]))
@@ -122,10 +130,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
         joints[open.joint].add(isFirst,
                                {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                madeHeat.findUnsure(open, made) + inside_.findRounding(i)},
+                                findUnsure(i), inside_.findUnsureStored(i)},
                                {double(balanced[open.facing]), -double(direct[i]),
-                                (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
-                                madeHeat.findUnsure(beyond, made) + inside_.findRounding(open.facing)});
+                                (1 - inOwn) / double(inside_.acrossOpens[open.facing]), findUnsure(open.facing),
+                                inside_.findUnsureStored(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)

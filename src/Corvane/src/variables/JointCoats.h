@@ -41,6 +41,7 @@ class JointCoats {
     struct Joint {                                 // what its faces tell together
         size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
+        double unsure = 0;                         // squares of what other timesteps get wrong in the balances
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;

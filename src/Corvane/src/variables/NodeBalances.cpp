@@ -46,8 +46,9 @@ static MeansOnFace findMeans(const SidesAtNodes& sides, const SidesAtNodes::Face
     return means;
 }
 
-// The solids whose slopes at the nodes don't tell what flows through their sides. For those that are two tetrahedra
-// thick they do so if as much heat leaves them as their elements pass on.
+// The solids whose slopes at the nodes don't tell what flows through their sides: these are too flat where one has just
+// begun to warm up. For those that are two tetrahedra thick they do so if as much heat leaves them as their elements
+// pass on.
 static std::vector<char> findUntold(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     constexpr double alike = 0.03;
     struct Heat {
@@ -68,7 +69,8 @@ static std::vector<char> findUntold(const SidesAtNodes& sides, const FlowsAtNode
     }
     std::vector<char> untold = sides.haveEdges;
     for (size_t s = 0; s < heats.size(); ++s)
-        untold[s] |= std::abs(heats[s].bySlopes - heats[s].byFlows) > alike * heats[s].passing;
+        untold[s] |=
+            flows.isStoredKnown(s) || std::abs(heats[s].bySlopes - heats[s].byFlows) > alike * heats[s].passing;
     return untold;
 }
 
@@ -95,6 +97,25 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows, c
     });
 }
 
+// As far as the balances don't tell what is stored. Called once the slopes are as they stay.
+static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
+    for (const SidesAtNodes::Face& face : sides.faces) {
+        const TemperatureAtNodes& solid = sides.solids[face.solid];
+        if (solid.rises.empty())
+            continue;
+        std::vector<GuessedHeat>& guessed = slopes[face.solid].guessed;
+        guessed.resize(OuterFaces::of(*solid.mesh).size());
+        GuessedHeat& heat = guessed[face.number];
+        const std::span<const SidesAtNodes::Corner> corners = sides.cornersOf(face);
+        for (const SidesAtNodes::Corner& corner : corners) {
+            const TripletD flow =
+                findFlow(TripletD((*solid.slopes)[corner.node]), flows.getConductivity({face.solid, corner.node}));
+            heat.heat -= float(flow.dot(TripletD(face.area))) / float(corners.size());
+            heat.stored += float(flows.getGuessed(corner.side)) * face.area.length() / float(corners.size());
+        }
+    }
+}
+
 // On the faces of solids of which the slopes at the nodes don't tell them; these are corrected, too.
 static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     const std::vector<char> areUntold = findUntold(sides, flows);
@@ -118,6 +139,7 @@ static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const Fl
             closeSides(sides, s, slopes[s].onFaces);
     }
     correctNodes(sides, flows, areUntold);
+    findGuessed(sides, flows, slopes);
     return slopes;
 }
 

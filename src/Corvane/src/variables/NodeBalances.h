@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/TemperatureAtNodes.h"
 
 #include <optional>
@@ -10,7 +11,8 @@ namespace yol {
 
 struct SlopesOnSides { // of a solid
     TripletYOLVector onFaces;
-    bool isHeatTold = true; // by HeatsAtNodes, or HeatOfLayers where it is a single element thick
+    std::vector<GuessedHeat> guessed{}; // there; none unless the solid may warm up or cool down
+    bool isHeatTold = true;             // by HeatsAtNodes, or HeatOfLayers where it is a single element thick
 };
 enum class Conduction { known, alike, unknown };
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/parallelFor.h"
@@ -18,7 +19,8 @@ namespace {
 
 struct Instant {
     int timestep;
-    double time; // after that of the timestep that is shown, in s
+    double time;     // after that of the timestep that is shown, in s
+    double part = 0; // what a value counts for the rate at which it changes when that is shown, in 1/s
 };
 
 // The next timesteps before and behind the one that is shown, and that itself: three where there are as many.
@@ -35,7 +37,20 @@ std::vector<Instant> findInstants(const TROVDIImp& results) {
     const auto position = size_t(std::distance(timesteps.begin(), shown));
     const size_t count = std::min(instants.size(), most),
                  first = std::min(position - std::min<size_t>(position, 1), instants.size() - count);
-    return {instants.begin() + long(first), instants.begin() + long(first + count)};
+    instants = {instants.begin() + long(first), instants.begin() + long(first + count)};
+    const auto isLater = [](const Instant& one, const Instant& next) { return !(next.time > one.time); };
+    if (count < 2 || std::ranges::adjacent_find(instants, isLater) != instants.end())
+        return {};
+    for (Instant& one : instants) { // the slope of the parabola, or line, through all of them
+        double sum = 0, ways = 1;
+        for (const Instant& other : instants)
+            if (&other != &one) {
+                sum -= other.time;
+                ways *= one.time - other.time;
+            }
+        one.part = (count < 3 ? 1 : sum) / ways;
+    }
+    return instants;
 }
 
 } // namespace
@@ -49,14 +64,13 @@ void StoredHeat::readSteps() {
     if (areStepsRead_)
         return;
     areStepsRead_ = true;
-    const std::vector<Instant> instants = findInstants(results_);
-    for (size_t i = 0; i < instants.size() && instants.size() > 1; ++i) {
-        std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instants[i].timestep);
-        if (!values || (i > 0 && !(instants[i].time > instants[i - 1].time))) {
+    for (const Instant& instant : findInstants(results_)) {
+        std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instant.timestep);
+        if (!values) {
             steps_.clear();
             return;
         }
-        steps_.push_back({instants[i].time, values, ElementValues(*values, mesh_)});
+        steps_.push_back({instant.time, instant.part, values, ElementValues(*values, mesh_)});
     }
 }
 
@@ -70,10 +84,11 @@ StoredHeat::Rates StoredHeat::findRates(const Shape& element) const {
     return {findRate(steps_[0], steps_[1]), findRate(steps_[steps_.size() - 2], steps_.back())};
 }
 
-bool StoredHeat::isSteady() const {
+bool StoredHeat::isSteady() {
     constexpr double most = 0.3; // that it changes by, beside the larger rate
     constexpr size_t grain = 1 << 14;
-    if (steps_.size() < 3)
+    readSteps();
+    if (steps_.size() < 3 || steps_[0].time >= 0)
         return false;
     const NumberedElements elements(mesh_);
     const size_t count = mesh_.getElementVolumes().size();
@@ -95,12 +110,6 @@ bool StoredHeat::isSteady() const {
     return all.changes <= most * all.rates;
 }
 
-bool StoredHeat::isKnown() {
-    if (capacity_)
-        readSteps();
-    return capacity_ && isSteady();
-}
-
 void StoredHeat::readCapacity() {
     const auto find = [&](const char* name) -> const Variable* {
         const Variable* values = results_.hasVariable(name, mesh_.getName())
@@ -117,18 +126,37 @@ void StoredHeat::readCapacity() {
 }
 
 float StoredHeat::operator()(const Shape& element) {
-    constexpr double usual = 2e6; // J/m^3/K: hardly any solid takes a third of it, or three times as much
     readSteps();
     if (steps_.empty() || (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element))))
         return UNDEFINED;
-    const auto [before, after] = findRates(element);
-    // Each rate is that in the middle of its interval.
-    const double first = steps_[0].time, last = steps_.back().time, second = steps_[1].time,
-                 share = steps_.size() < 3 ? 0 : -(first + second) / (last - first),
-                 rise = before + share * (after - before);
+    double rise = 0;
+    for (const Step& step : steps_) {
+        if (!step.values.has(element))
+            return UNDEFINED;
+        rise += step.part * double(step.values[element].x());
+    }
     const double capacity =
-        capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usual;
-    return std::isnan(rise) ? UNDEFINED : float(rise * capacity);
+        capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usualCapacity;
+    return float(rise * capacity);
+}
+
+std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
+    std::vector<double> rises;
+    for (const Instant& instant : findInstants(results))
+        try {
+            const trovdi::DIFieldData read = results.readVertexVariable(temperature, mesh.getName(), instant.timestep);
+            if (read.undefined || read.components != 1 || read.values.size() != mesh.getVertices().size())
+                return {};
+            rises.resize(read.values.size());
+            parallelFor(rises.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    rises[i] += isDefined(read.values[i]) ? instant.part * double(read.values[i])
+                                                          : std::numeric_limits<double>::quiet_NaN();
+            });
+        } catch (const trovdi::DIFailure&) { // who asks for that timestep itself is told
+            return {};
+        }
+    return rises;
 }
 
 } // namespace yol

@@ -6,23 +6,25 @@
 
 namespace yol {
 
+// What solids take to warm up, in J/m^3/K. Hardly any takes three times as much.
+constexpr double usualCapacity = 2e6, mostCapacity = 3 * usualCapacity;
+
 // What heat the elements of a solid store by volume and time while it warms up: less where it cools down. The timesteps
 // around the one that is shown tell how fast that goes, density and heat capacity how much it takes.
 class StoredHeat {
   public:
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
-    // Whether the results have density and heat capacity, and it warms up as fast after this timestep as before. Where
-    // a heater is switched on or off in between, the timesteps don't tell the rate at this moment.
-    bool isKnown();
-    // Whether this timestep is the first one. A run may just begin there: then nothing flows yet.
-    bool isAtStart() const { return !steps_.empty() && steps_[0].time >= 0; }
+    bool isCapacityKnown() const { return capacity_.has_value(); } // by the density and heat capacity in the results
+    // Whether it warms up as fast after this timestep as before. Else the timesteps may not tell the rate at this
+    // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
+    bool isSteady();
     // Else roughly; undefined where nothing tells it.
     float operator()(const Shape& element);
 
   private:
     struct Step {
-        double time; // after that of the timestep that is shown, in s
+        double time, part; // after that of the timestep that is shown, in s; and what a value there counts for the rate
         std::shared_ptr<const Variable> variable;
         ElementValues values;
     };
@@ -36,7 +38,6 @@ class StoredHeat {
     // Once, which takes as long for each timestep as for the one that is shown.
     void readSteps();
     Rates findRates(const Shape& element) const; // not a number where the results lack them
-    bool isSteady() const;
 
     const DomainGeometry& mesh_;
     const std::string temperature_;
@@ -45,5 +46,8 @@ class StoredHeat {
     std::vector<Step> steps_; // two or three; none where no other one tells how the temperatures change
     std::optional<Capacity> capacity_;
 };
+
+// How fast the temperature rises at each node of a mesh, in K/s. None where no other timestep tells it.
+std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
 } // namespace yol

@@ -18,6 +18,7 @@ struct TemperatureAtNodes {
     std::vector<int> closed = {};                             // face sets through which nothing flows
     std::vector<int> endsOfSlice = {}; // nor through these where a single element lies between them
     std::span<const int> joined = {};  // nodes where another block of its material goes on, ascending
+    std::vector<double> rises = {};    // at the nodes, in K/s; none where no other timestep tells them
 
     double getValue(int node) const { return valueAt(*values, node); }
     // Along each axis: as if all solids conducted alike, where that isn't known.

@@ -1530,59 +1530,75 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
     }
 }
 
-// At the first timestep, a run may have begun before: then the cells inside take in what warms them up until the next
-// one. Or it begins there, and nothing flows yet.
+// At the first timestep, a run may have begun before: then the cells or nodes inside take in what warms them up until
+// the next one, and tell how much heat that takes if the file doesn't. Or it begins there, and nothing flows yet.
 TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
-    constexpr double capacity = 2e6, step = 1e6;      // J/m^3/K, s
-    constexpr std::array stored = {0.1, 0.3, 1., 3.}; // W/m^3
+    constexpr double capacity = 2e6, step = 1e6;           // J/m^3/K, s
+    constexpr std::array stored = {0.1, 0.3, 1., 3., 10.}; // W/m^3, in cells or at nodes
     const struct {
         const char* name;
-        std::array<double, 4> temperatures;
+        std::array<double, 5> temperatures;
         double in;
-    } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4}, {"begins", {300, 300, 300, 300}, 0}};
-    for (const auto& [name, temperatures, in] : cases) {
+        bool isCapacityKnown = true, areAtNodes = false;
+    } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4},
+                 {"begins", {300, 300, 300, 300}, 0},
+                 {"begun before, without the heat capacity", {300, 300.1, 300.5, 301.9}, 4.4, false},
+                 {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
+                 {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true}};
+    for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("Out", "Vertex", {1, 1, 1, 1, 4, 4}), condition("In", "Vertex", {5, 1, 1, 5, 4, 4})})};
         for (int i = 0; i < 3; ++i) {
-            Reals inCells;
-            for (size_t cell = 0; cell < 36; ++cell)
-                inCells.push_back(temperatures[cell % 4] + stored[cell % 4] * step / capacity * i);
-            parts.push_back(solution("Step" + std::to_string(i),
-                                     {location("CellCenter"), array("Temperature", inCells),
-                                      array("ThermalConductivity", Reals(36, 1)), array("Density", Reals(36, 4000)),
-                                      array("SpecificHeatPressure", Reals(36, capacity / 4000))}));
+            Reals values;
+            const size_t inRow = areAtNodes ? 5 : 4;
+            for (size_t place = 0; place < (areAtNodes ? 80 : 36); ++place)
+                values.push_back(temperatures[place % inRow] + stored[place % inRow] * step / capacity * i);
+            Nodes fields = {location(areAtNodes ? "Vertex" : "CellCenter"), array("Temperature", values),
+                            array("ThermalConductivity", Reals(values.size(), 1))};
+            if (isCapacityKnown) {
+                fields.push_back(array("Density", Reals(values.size(), 4000)));
+                fields.push_back(array("SpecificHeatPressure", Reals(values.size(), capacity / 4000)));
+            }
+            parts.push_back(solution("Step" + std::to_string(i), fields));
         }
         open({base("Base", 3,
                    {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
                     with(zone("Plate", {5, 4, 4, 4, 3, 3, 0, 0, 0}, lattice(5, 4, 4)), parts)})});
         run("> load timestep=1\n");
+        warnings.clear();
         EXPECT_NEAR(findHeatInto("In") / 9, in, 0.01);
         EXPECT_NEAR(findHeatInto("Out") / 9, 0, 0.01);
+        EXPECT_EQ(allWarnings().find("may be far off"), std::string::npos) << allWarnings();
     }
 }
 
-// Through the closed side of a plate flows nothing, but its last cell takes 1 W/m^2 to warm up, and those before it
-// only let guess that. Where the heat capacity tells it, or a heater makes as much in a steady plate, it isn't guessed.
+// Through the closed side of a plate flows nothing, but its last cell takes 1 W/m^2 to warm up. Those before it only
+// let guess that where they take as much but warm up more or less than each other. Where the heat capacity tells it, or
+// a heater makes as much in a steady plate, it isn't guessed.
 TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
     constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
         double warming; // W/m^3; it is made where it is below 0
+        double more;    // that every other cell warms up
         bool isSteady, isCapacityKnown, isNamed;
-    } cases[] = {{"warms up", 1, false, false, true},
-                 {"cools down", -1, false, false, true},
-                 {"has a heater", -1, true, false, false},
-                 {"with its heat capacity", 1, false, true, false}};
-    for (const auto& [name, warming, isSteady, isCapacityKnown, isNamed] : cases) {
+    } cases[] = {{"warms up", 1, 2, false, false, true},
+                 {"cools down", -1, 2, false, false, true},
+                 {"warms up evenly", 1, 0, false, false, false},
+                 {"has a heater", -1, 0, true, false, false},
+                 {"with its heat capacity", 1, 0, false, true, false}};
+    for (const auto& [name, warming, more, isSteady, isCapacityKnown, isNamed] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("Closed", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Open", "Vertex", {6, 1, 1, 6, 4, 4})})};
         for (int i = 0; i < 3; ++i) {
             Reals temperatures;
-            for (int cell = 0; cell < 45; ++cell)
-                temperatures.push_back(
-                    300 + warming * ((cell % 5) * (cell % 5 + 1) / 2 + (isSteady ? 0 : i * step / capacity)));
+            for (int cell = 0; cell < 45; ++cell) {
+                const int inRow = cell % 5;
+                const double rise = isSteady ? 0 : (1 + more * (inRow % 2)) * (i - 2) * step / capacity;
+                temperatures.push_back(300 + warming * (inRow * (inRow + 1) / 2 + rise));
+            }
             Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
                             array("ThermalConductivity", Reals(45, 1))};
             if (isCapacityKnown) {
