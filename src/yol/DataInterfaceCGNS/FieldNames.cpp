@@ -100,15 +100,15 @@ bool isOfFluid(const std::string& field) {
 bool mayBeZeroInSolid(const std::string& field) {
     const std::string plain = NameParseUtilities::toPlainLetters(field);
     const bool tellsNothing = std::ranges::none_of(splitIntoWords(field), [](const std::string& word) {
-        return std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
+        return isFormula(word) || std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
     });
     return !isOfFluid(field) &&
            (tellsNothing || plain == "density" ||
-            hasAny(plain,
-                   {"solid",     "source",   "heat",   "stress",       "liquidfraction", "porosity", "temperature",
-                    "enthalpy",  "energy",   "power",  "reaction",     "radiat",         "force",    "gravity",
-                    "accelera",  "displace", "deform", "electr",       "magnet",         "current",  "charge",
-                    "potential", "voltage",  "joule",  "conductivity", "scalar",         "user"}));
+            hasAny(plain, {"solid",       "source",   "heat",      "stress",  "liquidfraction", "porosity",
+                           "temperature", "enthalpy", "energy",    "power",   "radiat",         "force",
+                           "gravity",     "accelera", "displace",  "deform",  "electr",         "magnet",
+                           "current",     "charge",   "potential", "voltage", "joule",          "conductivity",
+                           "scalar",      "user"}));
 }
 
 } // namespace yol::FieldNames

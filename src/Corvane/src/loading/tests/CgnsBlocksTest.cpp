@@ -1071,18 +1071,18 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesThatNoSolidHas) {
                 for (Node& part : zones[zone].children)
                     if (part.label == "FlowSolution_t") {
                         part.children = {location(atCells ? "CellCenter" : "Vertex")};
-                        const auto add = [&](const char* field, double inFirst, double inSecond) {
+                        const auto add = [&](const char* field, double inFirst, double inSecond, bool isInCommon) {
                             Reals all(atCells ? 27 : 64, zone == 0 ? inFirst : inSecond);
-                            for (size_t i = 0; i < all.size() && zone == 1 && !atCells; i += 4)
+                            for (size_t i = 0; i < all.size() && zone == 1 && isInCommon && !atCells; i += 4)
                                 all[i] = inFirst; // at the joint
                             part.children.push_back(array(field, all));
                         };
-                        add("Temperature", 900, 800);
-                        add("Density", 1.2, density);
-                        add("Pressure", 5, 0);
-                        add("VelocityX", 1, 0);
+                        add("Temperature", 900, 800, false);
+                        add("Density", 1.2, density, false);
+                        add("Pressure", 5, 0, true);
+                        add("VelocityX", 1, 0, false);
                         for (size_t f = 0; f < 4; ++f)
-                            add(fields[f], inGas[f], values[f]);
+                            add(fields[f], inGas[f], values[f], true);
                     }
             writeFile(folder + "filled.cgns", {base("Base", 3, zones)});
             run("> load filename=" + folder + "filled.cgns\n");
