@@ -3,7 +3,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
-#include "yol/DataInterfaceCGNS/isOfFluid.h"
+#include "yol/DataInterfaceCGNS/FieldNames.h"
 #include "yol/DataInterfaceCGNS/RestingZones.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Utilities/parallelFor.h"
@@ -38,10 +38,14 @@ bool CgnsFlows::isLeftOver(const std::vector<std::string>& fields, const FieldVa
                            const CgnsZone& zone) const {
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
     const bool isOfFlow = variables_.tellsFlow(first);
-    if (!isOfFlow && !std::ranges::any_of(fields, isOfFluid))
+    if (!isOfFlow && !variables_.isOfFluid(first) && FieldNames::mayBeZeroInSolid(first))
         return false;
+    if (variables_.isSpecies(first) && isSolid(zone) && isFilledWithAir(zone))
+        return true;
     bool isNothing = variables_.tellsNothing(first, values);
-    if (!isNothing && !atCells && std::ranges::find(values, 0.f) != values.end() && isSolid(zone))
+    const bool mayBeInside =
+        std::ranges::find(values, 0.f) != values.end() || std::ranges::adjacent_find(values) != values.end();
+    if (!isNothing && !atCells && mayBeInside && isSolid(zone))
         isNothing = variables_.tellsNothing(fields, values, findJointVertices(zone));
     return isNothing && (isOfFlow || areInFluidsAlone(fields)) && isSolid(zone);
 }
@@ -78,19 +82,43 @@ bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
 // In the end: a wall may take up moisture by and by, and a tracer isn't anywhere before it flows in.
 bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    const auto isBareOfThem = [&](const CgnsZone& solid) {
+        return variables_.areZeros(fields, file_, solid, lastStep, {}) ||
+               variables_.areZeros(fields, file_, solid, lastStep, findJointVertices(solid));
+    };
     bool areInFluid = false;
     for (const CgnsZone& zone : contents_.zones)
         try {
-            if (variables_.areZeros(fields, file_, zone, lastStep, {}))
-                continue;
-            if (!isSolid(zone))
-                areInFluid = true;
-            else if (!variables_.areZeros(fields, file_, zone, lastStep, findJointVertices(zone)))
-                return false;
+            if (isSolid(zone)) {
+                if (!isBareOfThem(zone))
+                    return false;
+            } else if (!areInFluid)
+                areInFluid = !variables_.areWholeNumbers(fields, file_, zone, lastStep) ||
+                             (variables_.isOfFluid(first) && !variables_.areZeros(fields, file_, zone, lastStep, {}));
         } catch (const trovdi::DIFailure&) {
             // Who asks for these values is told.
         }
     return areInFluid;
+}
+
+// Solvers leave in solids what they began with. No solid is made of air; but without densities this may be air at rest.
+bool CgnsFlows::isFilledWithAir(const CgnsZone& solid) const {
+    if (variables_.densities().empty())
+        return false;
+    const std::lock_guard guard(mutex_);
+    const auto [known, isNew] = areFilledWithAir_.emplace(&solid, false);
+    if (isNew)
+        tbb::this_task_arena::isolate([&] {
+            const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+            try {
+                known->second = variables_.isEvenAir(file_, solid, lastStep, {}) ||
+                                variables_.isEvenAir(file_, solid, lastStep, findJointVertices(solid));
+            } catch (const trovdi::DIFailure&) {
+                // Who asks for these values is told.
+            }
+        });
+    return known->second;
 }
 
 template <class Look>

@@ -35,6 +35,7 @@ class CgnsFlows {
     void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
     bool areInFluidsAlone(const std::vector<std::string>& fields) const;
     bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
+    bool isFilledWithAir(const CgnsZone& solid) const;
     std::vector<int> findJointVertices(const CgnsZone&) const;
     bool isStillInside(const CgnsZone&, size_t step) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
@@ -48,6 +49,7 @@ class CgnsFlows {
     mutable bool nothingFlows_ = false;
     mutable std::mutex mutex_;
     mutable std::map<std::vector<std::string>, bool> areInFluidsAlone_; // those that somebody has asked for
+    mutable std::map<const CgnsZone*, bool> areFilledWithAir_;          // the same
 };
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/FieldNames.h"
 #include "yol/DataInterfaceCGNS/RigidTurn.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameParseUtilities.h"
@@ -111,6 +112,12 @@ std::string withoutKind(std::string plainName) {
     return plainName;
 }
 
+// "Water" for Water.Density; empty for most.
+std::string findPhase(const std::string& field) {
+    const size_t point = field.find('.');
+    return point == std::string::npos ? "" : field.substr(0, point);
+}
+
 const float* findDimensions(const std::string& name, const Known* known) {
     if (known)
         return known->dimensions;
@@ -127,8 +134,8 @@ const float* findDimensions(const std::string& name, const Known* known) {
     });
     if (other != std::end(otherDimensions))
         return other->exponents;
-    const size_t point = name.find('.'); // behind the name of a phase, as in Water.Density
-    return point == std::string::npos ? nullptr : findDimensions(name.substr(point + 1), nullptr);
+    const std::string phase = findPhase(name);
+    return phase.empty() ? nullptr : findDimensions(name.substr(phase.size() + 1), nullptr);
 }
 
 // Values that a solid has as well.
@@ -302,6 +309,19 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
     return variables;
 }
 
+// By their names. A phase that flows has nothing in a solid, not even a temperature.
+std::set<std::string> findFieldsOfFluids(const std::vector<Field>& fields) {
+    std::set<std::string> phases, found;
+    for (const Field& field : fields)
+        if (const std::string phase = findPhase(field.name);
+            !phase.empty() && FieldNames::isOfFluid(field.name.substr(phase.size() + 1)))
+            phases.insert(phase);
+    for (const Field& field : fields)
+        if (phases.contains(findPhase(field.name)) || FieldNames::isOfFluid(field.name))
+            found.insert(field.name);
+    return found;
+}
+
 bool isOfTurbulence(std::string_view name) {
     return name.starts_with("Turbulence") || name == "Eddy Viscosity";
 }
@@ -314,8 +334,10 @@ bool isShare(const std::string& field) {
 
 // What a flow must have at least, in base units. Slower ones come 3 cm farther in a year; solvers leave such speeds and
 // differences of pressure over where they compute no flow.
-double findLeast(const Known* known) {
+double findLeast(const Known* known, const std::string& field) {
     const std::string_view name = known ? known->name : "";
+    if (FieldNames::isSpecies(field))
+        return 1e-9;
     if (isOfTurbulence(name))
         return 1e-12;
     return name == "Velocity" ? 1e-9 : name == "Momentum" ? 1e-7 : name == "Pressure" ? 1e-4 : 0;
@@ -326,6 +348,10 @@ double findLeast(const Known* known) {
 CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, const FileUnits& units, bool translate,
                              bool makeVectors) {
     const std::vector<Field> fields = findFields(contents);
+    ofFluids_ = findFieldsOfFluids(fields);
+    for (const Field& field : fields)
+        if (FieldNames::isSpecies(field.name))
+            species_.insert(field.name);
     const bool hasRotor = contents.hasRotor();
     for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known] :
          findVariables(fields, contents, makeVectors)) {
@@ -365,7 +391,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             entry.dimensions = readDimensions(file, field, known);
         entry.tellsSpread = NameParseUtilities::tellsSpread(name);
         for (const std::string& part : parts)
-            least_[part] = float(findLeast(known) / units.toBase(entry.dimensions).scale);
+            least_[part] = float(findLeast(known, part) / units.toBase(entry.dimensions).scale);
         if (known && known->name == std::string_view("Density"))
             densities_[field.name] = hasUnits ? std::optional(units.toBase(entry.dimensions).scale) : std::nullopt;
 
@@ -459,10 +485,12 @@ struct PressureKind {
                 lowest = std::min(lowest, value);
                 highest = std::max(highest, value);
             }
-        const float difference = std::max(highest - lowest, 0.f), mean = lowest / 2 + highest / 2;
+        const float difference = std::max(highest - lowest, 0.f);
+        mean = lowest / 2 + highest / 2;
         isEven = difference <= least;
         isNone = isEven && std::abs(mean) <= std::max(difference, ofBestVacuum * least);
     }
+    float mean;
     bool isEven, isNone;
 };
 
@@ -645,7 +673,28 @@ bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsF
                              size_t step, const std::vector<int>& except) const {
     return fit(
         {fields.begin(), fields.end()}, file, zone, step,
-        [](const std::string&, const FieldValues& values) { return isNothing(values); }, except);
+        [&](const std::string& field, const FieldValues& values) {
+            return isNothing(values) || (isNothing(values, least_.at(field)) && PressureKind(values, 0).isEven);
+        },
+        except);
+}
+
+bool CgnsVariables::areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
+                                    size_t step) const {
+    return fit({fields.begin(), fields.end()}, file, zone, step, [](const std::string&, const FieldValues& values) {
+        return std::ranges::all_of(values, [](float value) { return std::isnan(value) || value == std::round(value); });
+    });
+}
+
+bool CgnsVariables::isEvenAir(const CgnsFile& file, const CgnsZone& zone, size_t step,
+                              const std::vector<int>& except) const {
+    float air = 0;
+    const auto isEven = [&](const std::string& field, const FieldValues& values) {
+        const PressureKind kind(values, 0);
+        air += FieldNames::isOfAir(field) ? kind.mean : 0;
+        return kind.isEven;
+    };
+    return fit(species_, file, zone, step, isEven, except) && air > 0.5f;
 }
 
 bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step,
@@ -657,8 +706,8 @@ bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t s
 }
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
-    return pressures_.contains(field) ? PressureKind(values, least_.at(field)).isEven
-                                      : isNothing(values, least_.at(field));
+    const bool mayBeEven = pressures_.contains(field) || turbulence_.contains(field);
+    return mayBeEven ? PressureKind(values, least_.at(field)).isEven : isNothing(values, least_.at(field));
 }
 
 bool CgnsVariables::tellsNothing(const std::vector<std::string>& fields, const FieldValues& values,

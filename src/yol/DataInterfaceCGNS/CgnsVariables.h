@@ -57,9 +57,13 @@ class CgnsVariables {
     enum class Sign { velocity, turbulence, share }; // the last of a mixture
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
-    // `except`: vertices that don't count.
+    // Also the least share of a species that a solver allows. `except`: vertices that don't count.
     bool areZeros(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
                   const std::vector<int>& except) const;
+    // As what numbers parts, materials or processors.
+    bool areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step) const;
+    // Whether a zone has the same species all over, and these are mostly air.
+    bool isEvenAir(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except) const;
     bool isDisplaced(const CgnsFile&, const CgnsZone&, size_t step) const; // as a solid that gives way, or a mesh
     // Whether a zone moves as no body does, or has differences of pressure.
     bool streams(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
@@ -74,6 +78,8 @@ class CgnsVariables {
     bool tellsNothing(const std::vector<std::string>& fields, const FieldValues&, const std::vector<int>& except) const;
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
+    bool isOfFluid(const std::string& field) const { return ofFluids_.contains(field); } // by its name
+    bool isSpecies(const std::string& field) const { return species_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
@@ -85,7 +91,8 @@ class CgnsVariables {
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, displacements_;
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, displacements_,
+        ofFluids_, species_;
     std::map<std::string, std::optional<double>> densities_;
     std::map<std::string, float> least_; // what a flow has at least, in the units of the file
 };

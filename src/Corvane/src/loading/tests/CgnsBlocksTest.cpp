@@ -989,6 +989,7 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
         const char* field;
         bool isInFluidsAlone;
         double inLast = 0; // of two solids
+        double inFluid = 1;
     };
     const Way ways[] = {{"CO2", true},
                         {"Y_nC7H16", true},
@@ -1000,6 +1001,14 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
                         {"RelativeHumidity", true},
                         {"AgeOfAir", true},
                         {"water-liquid.VelocityX", true},
+                        {"water-liquid.Temperature", true},
+                        {"coil.Temperature", false, 0, 0.5},
+                        {"Salinity", true, 0, 0.5},
+                        {"Salinity at Start", false, 0.5, 0.5},
+                        {"Material", false},
+                        {"Porosity", false, 0, 0.5},
+                        {"UserScalar2", false, 0, 0.5},
+                        {"Ex", false, 0, 0.5},
                         {"Humidity", false, 1},
                         {"CO2 Source", false},
                         {"Cos", false},
@@ -1028,14 +1037,64 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
                     add("Pressure", 5, 0, true);
                     add("VelocityX", 1, 0, false);
                     for (const Way& way : ways)
-                        add(way.field, 1, zone == 2 ? way.inLast : 0, true);
+                        add(way.field, way.inFluid, zone == 2 ? way.inLast : 0, true);
                 }
         writeFile(folder + "species.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "species.cgns\n");
-        for (const auto& [field, isInFluidsAlone, inLast] : ways)
-            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone) << field << " " << int(values);
+        for (const auto& [field, isInFluidsAlone, inLast, inFluid] : ways)
+            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone ? inFluid : 0)
+                << field << " " << int(values);
         EXPECT_EQ(calculate("minVal", "CASE:species.", "Pressure"), 5) << int(values);
     }
+}
+
+// Solvers leave other values than zeros in solids, too: those that they began with, or the least that they allow.
+TEST_F(CgnsBlocks, LeaveOutSpeciesThatNoSolidHas) {
+    struct Way {
+        const char* name;
+        std::array<double, 4> values; // in the second block
+        double density;
+        bool areLeftOver;
+    };
+    const char* const fields[] = {"YCO2", "YO2", "YN2", "TurbulentEnergyKinetic"};
+    const std::array<double, 4> inGas{0.25, 0.125, 0.625, 1};
+    for (const auto& [name, values, density, areLeftOver] :
+         {Way{"the last species is what the others leave", {0, 0, 1, 0}, 2000, true},
+          {"air", {0, 0.23, 0.77, 0.001}, 2000, true},
+          {"the least that the solver allows", {1e-10, 1e-10, 1e-10, 1e-10}, 2000, true},
+          {"what has soaked in", {0.01, 0.02, 0.03, 0}, 2000, false},
+          {"air at rest", {0, 0.23, 0.77, 0.001}, 1.2, false}})
+        for (const bool atCells : {true, false}) {
+            SCOPED_TRACE(name + std::string(atCells ? " in cells" : " at vertices"));
+            Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+            for (const size_t zone : {0u, 1u})
+                for (Node& part : zones[zone].children)
+                    if (part.label == "FlowSolution_t") {
+                        part.children = {location(atCells ? "CellCenter" : "Vertex")};
+                        const auto add = [&](const char* field, double inFirst, double inSecond, bool isInCommon) {
+                            Reals all(atCells ? 27 : 64, zone == 0 ? inFirst : inSecond);
+                            for (size_t i = 0; i < all.size() && zone == 1 && isInCommon && !atCells; i += 4)
+                                all[i] = inFirst; // at the joint
+                            part.children.push_back(array(field, all));
+                        };
+                        add("Temperature", 900, 800, false);
+                        add("Density", 1.2, density, false);
+                        add("Pressure", 5, 0, true);
+                        add("VelocityX", 1, 0, false);
+                        for (size_t f = 0; f < 4; ++f)
+                            add(fields[f], inGas[f], values[f], true);
+                    }
+            writeFile(folder + "filled.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder + "filled.cgns\n");
+            for (size_t f = 0; f < 3; ++f) {
+                const double other = areLeftOver ? inGas[f] : values[f];
+                EXPECT_NEAR(calculate("minVal", "CASE:filled.", fields[f]), std::min(inGas[f], other), 1e-6);
+                EXPECT_NEAR(calculate("maxVal", "CASE:filled.", fields[f]), std::max(inGas[f], other), 1e-6);
+            }
+            if (areLeftOver) {
+                EXPECT_EQ(calculate("minVal", "CASE:filled.", "Turbulence Kinetic Energy"), 1);
+            }
+        }
 }
 
 // Zeros, or one pressure, are what solvers write into metal, and what a fluid has that no wave has reached.
