@@ -163,7 +163,7 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
                                                  {"Rotor Passages", "12"},
                                                  {"Total Pressure", "Total Pressure in Stn Frame"},
                                                  {"Total Temperature", "Total Temperature in Stn Frame"},
-                                                 {"Ratio of Specific Heats", "1.4"},
+                                                 {"Ratio of Specific Heats", "Ratio of Specific Heats of Case"},
                                                  {"Liquid Density", "Density"}};
     inputs.insert({{"Number of Passages", "12"}, {"Machine Axis", "z"}, {"Reference Pressure", "Reference Pressure"}});
     const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
@@ -845,6 +845,7 @@ TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
         const double rise = speed * speed / 2 / (constant * gamma / (gamma - 1));
         for (const char* frame : {"", " in Stn Frame"})
             EXPECT_NEAR(evaluate("ave(Total Temperature" + std::string(frame) + " - Temperature)@Rotor"), rise, 0.01);
+        EXPECT_NEAR(evaluate("ave(Ratio of Specific Heats of Case)@Rotor"), gamma, 1e-3); // for macros
     };
     load({});
     expectTotal(1.4);
