@@ -11,20 +11,28 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQParseUtilities/TableCell.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace yol {
 
+using expressions::Symbol;
 using expressions::Token;
 
 namespace {
 
-// The names of those that have such a number.
-struct Formulas {
-    std::map<int, std::set<std::string>> byFactor;  // a whole one
-    std::map<float, std::set<std::string>> bySpeed; // radian s^-1
+// Of an expression, a variable, or the cell of a table.
+struct Formula {
+    std::string owner; // its name, or that of the table
+    bool isCell = false;
+    std::set<int> factors;       // whole ones
+    std::set<int> multiples;     // those of "6 * abs(Torque)", as macros count passages
+    std::set<float> speeds;      // radian s^-1
+    std::set<std::string> names; // of what it refers to
+    bool hasTorque = false;
 };
 
+// Whichever way it turns; 0 for all else.
 float speedOf(const Token& word) {
     float speed = 0;
     const bool isSpeed =
@@ -35,47 +43,69 @@ float speedOf(const Token& word) {
 
 // But for those in formulas of circles: "2 * pi" counts no blades.
 bool isFactor(const std::vector<Token>& words, size_t i) {
-    const auto isTimes = [&](size_t at) { return at < words.size() && words[at].is(expressions::Symbol::multiply); };
+    const auto isTimes = [&](size_t at) { return at < words.size() && words[at].is(Symbol::multiply); };
     const auto isPi = [&](size_t at) { return at < words.size() && words[at].text == "pi"; };
     const bool isBefore = isTimes(i + 1), isBehind = isTimes(i - 1);
     return (isBefore || isBehind) && !(isBefore && isPi(i + 2)) && !(isBehind && isPi(i - 2));
 }
 
-void addNumbers(const std::string& formula, const std::string& name, Formulas& found) {
-    const std::vector<Token> words = expressions::scan(formula);
+Formula readFormula(const std::string& owner, const std::string& text, bool isCell = false) {
+    Formula formula;
+    formula.owner = owner;
+    formula.isCell = isCell;
+    const std::vector<Token> words = expressions::scan(text);
+    const auto is = [&](size_t i, Symbol symbol) { return i < words.size() && words[i].is(symbol); };
     for (size_t i = 0; i < words.size(); ++i) {
-        if (const float speed = speedOf(words[i]); speed > 0)
-            found.bySpeed[speed].insert(name);
-        if (const double number = words[i].value; words[i].kind == Token::number && words[i].text.empty() &&
-                                                  number >= 1 && number <= 10000 && number == std::round(number) &&
-                                                  isFactor(words, i))
-            found.byFactor[static_cast<int>(number)].insert(name);
+        const Token& word = words[i];
+        if (word.kind == Token::name) {
+            formula.names.emplace(word.text);
+            formula.hasTorque |= word.text.starts_with("torque") && is(i + 1, Symbol::open);
+        }
+        // Others are compared with one that divides.
+        if (const float speed = speedOf(word); speed > 0 && !is(i - 1, Symbol::divide))
+            formula.speeds.insert(speed);
+        if (word.kind != Token::number || !word.text.empty() || word.value < 1 || word.value > 10000 ||
+            word.value != std::round(word.value) || !isFactor(words, i))
+            continue;
+        const int factor = static_cast<int>(word.value);
+        formula.factors.insert(factor);
+        if (is(i + 1, Symbol::multiply) && i + 2 < words.size() && words[i + 2].text == "abs")
+            formula.multiples.insert(factor);
     }
+    return formula;
 }
 
-void addCells(const ZAQObject& table, Formulas& found) {
+void addCells(const ZAQObject& table, std::vector<Formula>& formulas) {
     for (const ZAQObject* cells : table.getChildObjectsByType("TABLE CELLS"))
         for (const auto& [address, value] : cells->getParams())
             if (const std::string text = TableCell::read(value).text; text.starts_with('='))
-                addNumbers(text.substr(1), table.getName(), found);
+                formulas.push_back(readFormula(table.getName(), text.substr(1), true));
 }
 
 // The user's expressions, variables and tables.
-Formulas findFormulas() {
-    Formulas found;
+std::vector<Formula> readFormulas() {
+    std::vector<Formula> formulas;
     if (const ZAQObject* library = ExpressionsZAQObject::find())
         for (const auto& [name, definition] : library->getParams())
             if (ResultsExpressions::instance().getTold(name) != definition) // the next results bring their own
-                addNumbers(definition, name, found);
+                formulas.push_back(readFormula(name, definition));
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByType("USER SCALAR VARIABLE"))
-        addNumbers(variable->getValue("Expression"), variable->getName(), found);
+        formulas.push_back(readFormula(variable->getName(), variable->getValue("Expression")));
     for (const ZAQObject* table : ObjectDB::instance()->getAllObjectsByType("TABLE"))
-        addCells(*table, found);
-    return found;
+        addCells(*table, formulas);
+    return formulas;
 }
 
-float getSpeed(const ZAQObject& domain) {
-    return readSpeed(domain.getValue("Angular Velocity"));
+// The names of those that have such a number.
+template <class Number>
+using Owners = std::map<Number, std::set<std::string>>;
+
+Owners<int> findFactors(const std::vector<Formula>& formulas) {
+    Owners<int> found;
+    for (const Formula& formula : formulas)
+        for (const int factor : formula.factors)
+            found[factor].insert(formula.owner);
+    return found;
 }
 
 std::string listNames(const std::set<std::string>& names) {
@@ -93,55 +123,124 @@ void warnOfPassages(const ZAQObject& domain, int before, int now, const std::set
              .arg(listNames(names)));
 }
 
-} // namespace
+// --- What the results tell
 
-float readSpeed(const std::string& text) {
+// What formulas count together with a torque is the speed of a rotor, or its passages. Other speeds may be anything.
+struct CountedWithTorque {
+    Owners<float> speeds;
+    Owners<int> passages;
+};
+
+CountedWithTorque findCountedWithTorque(const std::vector<Formula>& formulas, const std::string& table) {
+    std::map<std::string_view, const Formula*> definitions;
+    for (const Formula& formula : formulas)
+        if (!formula.isCell)
+            definitions[formula.owner] = &formula;
+    CountedWithTorque counted;
+    for (const Formula& formula : formulas) {
+        if (!table.empty() && !(formula.isCell && formula.owner == table))
+            continue;
+        std::vector<const Formula*> parts = {&formula};
+        std::set<const Formula*> seen = {&formula};
+        for (size_t i = 0; i < parts.size(); ++i)
+            for (const std::string& name : parts[i]->names)
+                if (const auto part = definitions.find(name);
+                    part != definitions.end() && seen.insert(part->second).second)
+                    parts.push_back(part->second);
+        if (std::ranges::none_of(parts, &Formula::hasTorque))
+            continue;
+        for (const Formula* part : parts) {
+            for (const float speed : part->speeds)
+                counted.speeds[speed].insert(part->owner);
+            for (const int passages : part->multiples)
+                counted.passages[passages].insert(part->owner);
+        }
+    }
+    return counted;
+}
+
+float getSpeed(const ZAQObject& domain) {
+    const std::string text = domain.getValue("Angular Velocity"); // the words point into it
     float speed = 0;
     for (const Token& word : expressions::scan(text))
         speed = std::max(speed, speedOf(word));
     return speed;
 }
 
+// Any rotor may be meant, of any case.
+void warnOfSpeeds(const Owners<float>& counted) {
+    std::set<float> told;
+    if (!counted.empty())
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+            if (const float speed = getSpeed(*domain); speed > 0)
+                told.insert(speed);
+    constexpr float rounded = 0.005f; // to three digits, as a user may write it
+    for (const auto& [speed, names] : counted)
+        if (!told.empty() &&
+            std::ranges::none_of(told, [&](float other) { return std::abs(speed - other) <= rounded * other; }))
+            warn(UserMsg(
+                     "Nothing turns at %1 rpm in these results, but these count with it: '%2'. Run their macros with "
+                     "'Angular Velocity' as the speed, or write that in the place of the number.")
+                     .arg(StringUtilities::toString(speed * 30 / std::numbers::pi, "%.5g"))
+                     .arg(listNames(names)));
+}
+
+// Silent where a row may be a whole wheel, or has data instances, which count by themselves.
+void warnOfMultiples(const Owners<int>& counted, const std::set<int>& known) {
+    std::vector<const ZAQObject*> machine;
+    if (!counted.empty())
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+            if (Periods::wantsAxis(*domain))
+                machine.push_back(domain);
+    const std::vector<int> counts = Periods::countPassages(machine);
+    const std::set<int> told(counts.begin(), counts.end());
+    if (told.empty() || told.contains(1) || std::ranges::any_of(machine, [](const ZAQObject* domain) {
+            return domain->getIntValue("Number of Data Instances") > 1;
+        }))
+        return;
+    for (const auto& [passages, names] : counted)
+        if (passages > 1 && !told.contains(passages) && !known.contains(passages))
+            warn(UserMsg("No row of these results has %1 passages round its axis, but these count as many: '%2'. Run "
+                         "their macros with the right number, or write that.")
+                     .arg(passages)
+                     .arg(listNames(names)));
+}
+
+} // namespace
+
 CountedRows findCountedRows() {
     CountedRows rows;
-    const Formulas formulas = findFormulas();
+    const Owners<int> factors = findFactors(readFormulas());
     std::vector<const ZAQObject*> machine; // others have no passages, and perhaps thousands of domains
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
-        if (const float speed = formulas.bySpeed.empty() ? 0 : getSpeed(*domain); speed > 0)
-            rows[domain->getPath()].speed = speed;
-        if (!formulas.byFactor.empty() && Periods::wantsAxis(*domain))
-            machine.push_back(domain);
-    }
+    if (!factors.empty())
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+            if (Periods::wantsAxis(*domain))
+                machine.push_back(domain);
     const std::vector<int> counts = Periods::countPassages(machine);
     for (size_t i = 0; i < machine.size(); ++i)
-        if (formulas.byFactor.contains(counts[i]))
-            rows[machine[i]->getPath()].passages = counts[i];
+        if (factors.contains(counts[i]))
+            rows[machine[i]->getPath()] = counts[i];
     return rows;
 }
 
 void warnOfCountedRows(const CountedRows& before) {
-    const Formulas formulas = before.empty() ? Formulas() : findFormulas();
-    std::set<float> told; // once for all rows with as many passages, or as fast
-    for (const auto& [path, row] : before) {
-        const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
-        if (!domain)
-            continue;
-        if (const auto counting = formulas.byFactor.find(row.passages); counting != formulas.byFactor.end())
+    const std::vector<Formula> formulas = readFormulas();
+    const Owners<int> factors = findFactors(formulas);
+    std::set<int> told; // once for all rows with as many passages
+    for (const auto& [path, passages] : before)
+        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path); domain && factors.contains(passages))
             if (const int now = Periods::countPassages({domain}).front();
-                now != row.passages && told.insert(float(row.passages)).second)
-                warnOfPassages(*domain, row.passages, now, counting->second);
-        for (const auto& [speed, names] : formulas.bySpeed) {
-            const float missBefore = std::abs(speed - row.speed), missNow = std::abs(speed - getSpeed(*domain));
-            constexpr float rounded = 0.01f, same = 0.001f; // as a user writes it, and as a file does
-            if (missBefore < rounded * row.speed && missNow > missBefore + same * row.speed &&
-                told.insert(-speed).second)
-                warn(UserMsg("'%1' turns at another speed now, but these still count with %2 rpm: '%3'. Run their "
-                             "macros again, or write 'Angular Velocity' in the place of the number.")
-                         .arg(domain->getName())
-                         .arg(StringUtilities::toString(speed * 30 / std::numbers::pi, "%.5g"))
-                         .arg(listNames(names)));
-        }
-    }
+                now != passages && told.insert(passages).second)
+                warnOfPassages(*domain, passages, now, factors.at(passages));
+    const CountedWithTorque counted = findCountedWithTorque(formulas, "");
+    warnOfSpeeds(counted.speeds);
+    warnOfMultiples(counted.passages, told);
+}
+
+void warnOfRowsInTable(const ZAQObject& table) {
+    const CountedWithTorque counted = findCountedWithTorque(readFormulas(), table.getName());
+    warnOfSpeeds(counted.speeds);
+    warnOfMultiples(counted.passages, {});
 }
 
 void warnOfRowsCountedTwice(const ZAQObject& table) {
@@ -149,12 +248,13 @@ void warnOfRowsCountedTwice(const ZAQObject& table) {
     for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
         if (domain->getIntValue("Number of Data Instances") > 1 && Periods::wantsAxis(*domain))
             repeated.push_back(domain);
-    Formulas formulas;
+    std::vector<Formula> formulas;
     if (!repeated.empty())
         addCells(table, formulas);
+    const Owners<int> factors = findFactors(formulas);
     const std::vector<int> counts = Periods::countPassages(repeated);
     for (size_t i = 0; i < repeated.size(); ++i)
-        if (counts[i] > 1 && formulas.byFactor.contains(counts[i]))
+        if (counts[i] > 1 && factors.contains(counts[i]))
             return warn(UserMsg("'%1' multiplies by %2, as many passages as the row of '%3' has. But '%3' has data "
                                 "instances, which count by themselves: %4 passages are there already.")
                             .arg(table.getName())

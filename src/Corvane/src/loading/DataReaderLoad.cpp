@@ -617,7 +617,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase) {
-        tellCountedRows();
+        if (!isBack)
+            tellCountedRows();
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     } else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
                now.getValue("Previous Timestep") == now.getValue("Current Timestep")) {

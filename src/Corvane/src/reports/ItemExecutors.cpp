@@ -1,5 +1,6 @@
 #include "Corvane/src/reports/ItemExecutors.h"
 
+#include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/reports/CommentConverter.h"
 #include "Corvane/src/reports/CommentImageLocationUpdater.h"
 #include "Corvane/src/reports/ReportItems.h"
@@ -114,6 +115,8 @@ void save(const ItemKind& kind, ParamMap& options) {
     }
     DataConversionInfo info(format == "HTML" ? DataConversionInfo::html : DataConversionInfo::text, false);
     info.setReferenceObject(object);
+    if (object->getType() == "TABLE") // the last thing that a macro does
+        warnOfRowsInTable(*object);
     kind.makeConverter(format)->convert(info);
     YOLFile::replaceContents(options["save"], info.results());
 }

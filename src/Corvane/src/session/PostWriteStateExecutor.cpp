@@ -28,8 +28,7 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
          {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})
         addParameterToPurge(type, "Domain List");
     // They tell whether other results are of the same machine.
-    for (const char* parameter :
-         {"Number of Passages in 360 From File", "Number of Passages in Component From File", "Angular Velocity"})
+    for (const char* parameter : {"Number of Passages in 360 From File", "Number of Passages in Component From File"})
         addComputedParameter(parameter);
     addParameterOfStates("DOMAIN", "Edited Parameters", [](const ZAQObject& domain) {
         Names names;
@@ -38,8 +37,8 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
         return StringUtilities::vectorToString(names, ',');
     });
     addParameterOfStates("DOMAIN", "Periodic Angle", [this](const ZAQObject& domain) {
-        if (const auto row = countedRows_.find(domain.getPath()); row != countedRows_.end() && row->second.passages > 0)
-            return StringUtilities::toString(360.0f / static_cast<float>(row->second.passages));
+        if (const auto row = countedRows_.find(domain.getPath()); row != countedRows_.end())
+            return StringUtilities::toString(360.0f / static_cast<float>(row->second));
         const auto known = periodicAngles_.find(domain.getPath());
         const bool isRepeated =
             domain.getIntValue("Number of Data Instances") > 1 || domain.getIntValue("Number of Copies") > 1;

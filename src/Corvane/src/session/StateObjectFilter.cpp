@@ -125,9 +125,7 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     const auto* const domain = dynamic_cast<const DomainGeometricZAQObject*>(described);
     float pitch = 0;
     if (domain && StringUtilities::toNumber(StateText::getParameter(block, "Periodic Angle"), pitch) && pitch != 0)
-        countedRows[path.getFullPath()].passages = static_cast<int>(std::lround(360 / std::abs(pitch)));
-    if (const float speed = domain ? readSpeed(StateText::getParameter(block, "Angular Velocity")) : 0; speed > 0)
-        countedRows[path.getFullPath()].speed = speed;
+        countedRows[path.getFullPath()] = static_cast<int>(std::lround(360 / std::abs(pitch)));
     const bool isOtherMachine = domain && isOfOtherMachine(block, pitch, *domain);
     const std::string instances = StateText::getParameter(block, "Number of Data Instances");
     if (isOtherMachine && !instances.empty() && instances != "1")

@@ -389,6 +389,25 @@ static bool isCompressed(const State& state, const Spread& constant) {
            (constant.scatter < rounding || !state.isAny([&](size_t vertex) { return state.pressure(vertex) <= 0; }));
 }
 
+// Without temperatures only the file itself can tell it.
+static double findHeatCapacity(const State& state, const std::string& phase, const std::string& domain,
+                               double gasConstant) {
+    if (state.temperatures)
+        return findHeatCapacity(phase, domain, *state.temperatures, gasConstant);
+    const double ratio = readHeatCapacityRatio(domain, 0);
+    return ratio > 1 ? gasConstant * ratio / (ratio - 1) : 0;
+}
+
+std::string FlowingGas::defineOwnRatio(const std::string& domain) {
+    std::optional<State> state = OpenCases::getDI(domain, "") ? readState("", domain) : std::nullopt;
+    if (!state)
+        return StringUtilities::toString(usualRatio);
+    state->referencePressure = findReference(*state, "", domain).pressure;
+    const double gasConstant = state->spreadOf(&State::constant).mean,
+                 told = findHeatCapacity(*state, "", domain, gasConstant);
+    return StringUtilities::toString(isHeatOfGas(told, gasConstant) ? told / (told - gasConstant) : usualRatio);
+}
+
 // --- What is a guess
 
 // Slow flows are hardly compressed.
@@ -484,9 +503,7 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
         warnOfLostGas(state, velocity, domain);
         return std::nullopt;
     }
-    const double told = state.temperatures ? findHeatCapacity(phase, domain, *state.temperatures, constant.mean)
-                        : toldRatio > 1    ? constant.mean * toldRatio / (toldRatio - 1)
-                                           : 0;
+    const double told = findHeatCapacity(state, phase, domain, constant.mean);
     const bool isTold = isHeatOfGas(told, constant.mean);
     const double heatCapacity = isTold ? told : constant.mean * usualRatio / (usualRatio - 1);
     if (isFast(velocity, heatCapacity * state.spreadOf(&State::temperature).mean)) {

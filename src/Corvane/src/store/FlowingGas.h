@@ -19,6 +19,9 @@ struct FlowingGas {
     // has written, also for results whose pressures are clearly whole ones.
     static constexpr const char* ownReferenceName = "Reference Pressure of Case";
     static std::string defineOwnReference(const std::string& domain);
+    // Likewise, the ratio of the heat capacities: the usual one where nothing tells it.
+    static constexpr const char* ownRatioName = "Ratio of Specific Heats of Case";
+    static std::string defineOwnRatio(const std::string& domain);
 
     // What flows in a domain, by its pressure and density, and its temperature if it has one. Nothing for liquids, and
     // for gases that the solver takes for such. Where something about it is a guess that matters at this velocity, a

@@ -143,6 +143,9 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     if (!inLibrary && name == FlowingGas::ownReferenceName)
         return std::make_shared<ExpressionDef>(
             ExpressionDef{name, FlowingGas::defineOwnReference(ExpressionScope::getDomain()), ""});
+    if (!inLibrary && name == FlowingGas::ownRatioName)
+        return std::make_shared<ExpressionDef>(
+            ExpressionDef{name, FlowingGas::defineOwnRatio(ExpressionScope::getDomain()), ""});
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
     std::string caseName = isOfUser ? "" : getScopeCaseName();
     if (caseName.empty() && !isOfUser)

@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -163,7 +164,7 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
                                                  {"Rotor Passages", "12"},
                                                  {"Total Pressure", "Total Pressure in Stn Frame"},
                                                  {"Total Temperature", "Total Temperature in Stn Frame"},
-                                                 {"Ratio of Specific Heats", "1.4"},
+                                                 {"Ratio of Specific Heats", "Ratio of Specific Heats of Case"},
                                                  {"Liquid Density", "Density"}};
     inputs.insert({{"Number of Passages", "12"}, {"Machine Axis", "z"}, {"Reference Pressure", "Reference Pressure"}});
     const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
@@ -845,6 +846,7 @@ TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
         const double rise = speed * speed / 2 / (constant * gamma / (gamma - 1));
         for (const char* frame : {"", " in Stn Frame"})
             EXPECT_NEAR(evaluate("ave(Total Temperature" + std::string(frame) + " - Temperature)@Rotor"), rise, 0.01);
+        EXPECT_NEAR(evaluate("ave(Ratio of Specific Heats of Case)@Rotor"), gamma, 1e-3); // for macros
     };
     load({});
     expectTotal(1.4);
@@ -1090,8 +1092,9 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     initAnnulus();
     make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Whole = 12 * massFlow()@Rotor Inlet; Hourly = 3600 * massFlow()@Rotor Inlet; "
                                          "Dozen = 12 [s] * massFlow()@Rotor Inlet; Ring = 1 * area()@Rotor Inlet; "
-                                         "Power = 955 [rev min^-1] * torque_z()@Rotor Blade; "
-                                         "Part = omega / 1000 [rev min^-1]\nEND\nEND");
+                                         "Speed = 955 [rev min^-1]; Power = Speed * torque_z()@Rotor Blade; "
+                                         "Pulse = sin(700 [rev min^-1] * 1 [s]); "
+                                         "Share = torque_z()@Rotor Blade * omega / 1000 [rev min^-1]\nEND\nEND");
     make("TABLE:Sums\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=massFlow()@Rotor Inlet * 12\"\nEND");
     make("TABLE:Others\nTABLE CELLS:", "A1 = \"12 * flow\"; B1 = \"=12 + 2 * area()@Rotor Inlet\"\nEND");
     run("> savestate filename=" + folder + "template.cst\n");
@@ -1102,12 +1105,13 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     machine.write(folder + "faster.cgns", caseName);
     const std::string addState = "> readstate filename=" + folder + "template.cst, load=false\n",
                       ofPassages = "has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'.",
-                      ofSpeed = "turns at another speed now, but these still count with 955 rpm: 'Power'.";
+                      ofSpeed = "Nothing turns at 955 rpm in these results, but these count with it: 'Speed'.";
     loadMachine("other", resultswriter::writePassage);
     EXPECT_TRUE(wasTold(ofPassages));
     run(addState);
     EXPECT_TRUE(wasTold(ofPassages));
-    loadFile("faster.cgns");
+    run("> load filename=" + folder + "faster.cgns\n");
+    EXPECT_TRUE(wasTold(ofSpeed));
     run(addState);
     EXPECT_TRUE(wasTold(ofSpeed));
     run("> unload case=Case faster\n");
@@ -1115,6 +1119,27 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     EXPECT_TRUE(wasTold(ofPassages));
     loadMachine("part", resultswriter::writePassage);
     EXPECT_TRUE(wasTold("equal parts round its axis now, but these still count it as the whole: 'Ring'."));
+}
+
+// As in a session that was written for another machine: no results have been replaced.
+TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
+    loadMachine("part", resultswriter::writePassage);
+    run("> turbo init\n");
+    const int passages = Periods::countPassages({ObjectDB::instance()->getAllObjectsByType("DOMAIN")[0]}).front();
+    const auto runWith = [this](int count, const std::string& speed) {
+        make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Flow = " + std::to_string(count) +
+                                                 " * abs(massFlow()@Rotor Inlet); Hourly = 3600 * abs(Flow); Power = " +
+                                                 speed + " * torque_z()@Rotor Blade\nEND\nEND");
+        make("TABLE:Macro\nTABLE CELLS:", "A1 = \"=Flow / Power\"; A2 = \"=Hourly\"\nEND");
+        run("> table save=" + folder + "macro.csv, name=Macro\n");
+    };
+    runWith(passages, "957 [rev min^-1]"); // rounded
+    EXPECT_EQ(warnings, Names());
+    runWith(passages, "1900 [rev min^-1]");
+    EXPECT_TRUE(wasTold("Nothing turns at 1900 rpm in these results, but these count with it: 'Power'."));
+    runWith(passages + 1, "Angular Velocity");
+    EXPECT_TRUE(wasTold(" passages round its axis, but these count as many: 'Flow'."));
+    EXPECT_EQ(warnings, Names());
 }
 
 // Nor do their torques.
