@@ -355,7 +355,7 @@ class SurfaceForce {
         for (const auto& [flow, velocity] : carriers)
             fields.insert(fields.end(), {flow, velocity});
         for (const Shear& shear : shears)
-            fields.push_back(shear.stress);
+            fields.insert(fields.end(), {shear.stress, shear.velocity});
         for (const Field& field : fields)
             if (field && field.size() != forces_.size())
                 throw internal::error(SystemMsg("Data consistency failure."));
