@@ -171,6 +171,11 @@ std::string makeName(const std::string& inFile) {
 constexpr std::string_view ofRotor = "Rotating";
 constexpr const char* ofStationaryFrame = " in Stn Frame";
 
+// "Water." of "Water.Velocity": phases have what depends on the frame as well, as in "Water.RotatingVelocityX".
+std::string findPhase(const std::string& name) {
+    return name.substr(0, name.rfind('.') + 1);
+}
+
 struct Field {
     std::string name;
     std::vector<const CgnsNode*> place; // where it occurs first: array, solution, zone, base
@@ -300,8 +305,11 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
             variable.fields = component.all;
             variable.standard = component.stem;
         }
-        variable.isInRotor = hasRotor && variable.standard.starts_with(ofRotor);
-        variable.quantity = variable.standard.substr(variable.isInRotor ? ofRotor.size() : 0);
+        const size_t phase = findPhase(variable.standard).size();
+        variable.isInRotor = hasRotor && variable.standard.substr(phase).starts_with(ofRotor);
+        variable.quantity = variable.standard;
+        if (variable.isInRotor)
+            variable.quantity.erase(phase, ofRotor.size());
         variable.whole = findKnown(variable.quantity);
         variable.known = variable.whole ? variable.whole : findKnown(component.stem);
     }
@@ -353,13 +361,17 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         if (FieldNames::isSpecies(field.name))
             species_.insert(field.name);
     const bool hasRotor = contents.hasRotor();
+    std::set<std::string> phases = {""}; // and all that flows
     for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known] :
          findVariables(fields, contents, makeVectors)) {
         const Field& field = *found;
         std::string name = translate && whole ? whole->name : makeName(quantity);
-        if (hasRotor && whole && whole->dependsOnFrame && name == whole->name)
+        const std::string phase = whole ? "" : findPhase(name);
+        const Known* const seen = whole ? whole : findKnown(name.substr(phase.size()));
+        if (hasRotor && seen && seen->dependsOnFrame && name == phase + seen->name) {
             name += isInRotor ? "" : ofStationaryFrame;
-        else if (isInRotor)
+            phases.insert(phase);
+        } else if (isInRotor)
             name = makeName(standard);
         if (isVector && entries_.contains(name) && infos_.at(name).type == 1)
             name += NameParseUtilities::besideNumber;
@@ -408,7 +420,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
     makeVelocity(hasRotor);
     for (const Known& known : knownVariables)
         if (hasRotor && known.dependsOnFrame)
-            completeFrames(known.name);
+            for (const std::string& phase : phases)
+                completeFrames(phase + known.name);
     updateUnits();
 }
 
@@ -445,14 +458,16 @@ void CgnsVariables::completeFrames(const std::string& inRotor) {
     const auto add = [&](const std::string& name, const std::string& source, const auto& rename) {
         if (!entries_.contains(source) || !entries_.try_emplace(name, entries_.at(source)).second)
             return;
-        for (std::string& field : entries_.at(name).fields)
-            field = rename(field);
         trovdi::DIVariableInfo& info = infos_[name] = infos_.at(source);
         info.name = name;
-        info.solverName = rename(info.solverName);
+        const size_t phase = findPhase(info.solverName).size();
+        for (std::string& field : entries_.at(name).fields)
+            if (!field.empty()) // across the plane of the case
+                rename(field, phase);
+        rename(info.solverName, phase);
     };
-    add(inRotor, still, [](const std::string& field) { return std::string(ofRotor) + field; });
-    add(still, inRotor, [](const std::string& field) { return field.substr(ofRotor.size()); });
+    add(inRotor, still, [](std::string& field, size_t phase) { field.insert(phase, ofRotor); });
+    add(still, inRotor, [](std::string& field, size_t phase) { field.erase(phase, ofRotor.size()); });
     if (!entries_.contains(still) || infos_.at(still).type != infos_.at(inRotor).type)
         return;
     Entry &turning = entries_.at(inRotor), &resting = entries_.at(still);

@@ -10,6 +10,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/Expressions/Scanner.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -36,8 +37,11 @@ bool isKnownElsewhere(const std::vector<std::string>& texts, const std::string& 
     }
 }
 
+// "phase-1.Velocity" is one where the results have such a phase.
 bool isSingleWord(const std::string& text) {
-    return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos;
+    const std::vector<expressions::Token> tokens = expressions::scan(text);
+    return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos ||
+           (tokens.size() == 2 && tokens[0].kind == expressions::Token::name);
 }
 
 // Vectors that were read in the masters of moved copies.

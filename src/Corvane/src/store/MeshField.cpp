@@ -9,13 +9,18 @@ namespace yol {
 
 MeshField::MeshField(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results, int timestep,
                      const std::string& phase)
-    : mesh_(mesh), told_(StationaryFrame::findOtherVelocity(name, mesh.getName())), elements_(mesh) {
-    if (told_.empty())
-        told_ = name;
-    variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
-                               name == velocity ? &atVertices_ : nullptr);
-    if (!variable_ && name == velocity && phase.empty())
-        variable_ = readMeanOfPhases(velocity, mesh, results, timestep);
+    : mesh_(mesh), told_(name), elements_(mesh) {
+    const auto read = [&] {
+        variable_ = readInElements(phase.empty() ? told_ : phase + "." + told_, mesh, results, timestep,
+                                   name == velocity ? &atVertices_ : nullptr);
+        if (!variable_ && phase.empty() && (told_ == velocity || told_ == velocityAtRest))
+            variable_ = readMeanOfPhases(told_, mesh, results, timestep);
+    };
+    read();
+    if (!variable_ && (name == velocity || name == velocityAtRest)) { // which the file may tell in the other frame
+        told_ = name == velocity ? velocityAtRest : velocity;
+        read();
+    }
     if (variable_)
         values_.emplace(*variable_, mesh);
 }

@@ -181,7 +181,7 @@ const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) 
     const std::string name = "Density", domain = pressure.getDomain();
     const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
     TROVDIImp* const file = OpenCases::getDI(domain, "");
-    if (!mesh || !file || results.getVariableInfoMap().contains(name))
+    if (!mesh || !file || results.hasVariable(name, domain))
         return findInFile(name, domain, results);
     struct OfPhases : LastUsed<uint64_t, std::unique_ptr<Variable>> {};
     const auto readMean = [&] {

@@ -252,9 +252,12 @@ bool UntoldBoundaries::hasUntold(const PartOfSurface& part) const {
     return std::ranges::any_of(part.getFaces(), [this](const PlacedFace& face) { return isUntold(face); });
 }
 
-// Bubbles leave through a surface below which the water turns aside.
 void UntoldBoundaries::findPassages(int timestep) {
-    for (const std::string& phase : listPhasesWithVelocity(results_))
+    std::set<std::string> phases;
+    for (const DomainGeometry* mesh : meshes_)
+        for (const std::string& phase : findPhasesThatPass(*mesh, results_))
+            phases.insert(phase);
+    for (const std::string& phase : phases)
         findPassages(timestep, phase);
     findPassages(timestep, "");
 }

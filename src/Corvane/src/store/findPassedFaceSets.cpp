@@ -59,13 +59,11 @@ static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& resul
     });
 }
 
-// That of all that flows, or of each phase where the results have none in common.
-static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, const TROVDIImp& results) {
-    std::vector<std::string> names;
-    for (const std::string& phase : listPhasesWithVelocity(results))
+// That of all that flows, and of each phase that has its own.
+static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<std::string> names = {"Velocity"};
+    for (const std::string& phase : findPhasesThatPass(mesh, results))
         names.push_back(phase + ".Velocity");
-    if (names.empty())
-        names = {"Velocity"};
     std::vector<ElementValues> velocities;
     for (const std::string& name : names)
         if (const Variable* known = DataStorage::instance()->getVariable(name, mesh.getName());

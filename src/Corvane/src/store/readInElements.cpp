@@ -75,30 +75,52 @@ std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGe
     }
 }
 
-// Those that have a quantity of their own, where all that flows has none in common.
-static std::vector<std::string> listPhasesWith(const std::string& quantity, const TROVDIImp& results) {
+static const std::string atRest = " in Stn Frame";
+
+std::set<std::string> findOwners(const std::string& quantity, const std::string& domain, const TROVDIImp& results) {
     const std::string ending = "." + quantity;
-    const auto& variables = results.getVariableInfoMap();
-    std::vector<std::string> phases;
-    if (!variables.contains(quantity) && !variables.contains(quantity + " in Stn Frame"))
-        for (const auto& [name, info] : variables)
-            if (name.ends_with(ending))
-                phases.push_back(name.substr(0, name.size() - ending.size()));
-    return phases;
+    std::set<std::string> owners;
+    for (const auto& [name, info] : results.getVariableInfoMap()) {
+        const std::string plain = name.ends_with(atRest) ? name.substr(0, name.size() - atRest.size()) : name;
+        if ((plain == quantity || plain.ends_with(ending)) && results.hasVariable(name, domain))
+            owners.insert(plain == quantity ? "" : plain.substr(0, plain.size() - ending.size()));
+    }
+    return owners;
 }
 
-std::vector<std::string> listPhasesWithVelocity(const TROVDIImp& results) {
-    return listPhasesWith("Velocity", results);
+std::vector<std::string> findPhasesThatPass(const DomainGeometry& mesh, TROVDIImp& results) {
+    constexpr float spray = 0.001f; // of the space
+    struct Phases : std::optional<std::vector<std::string>> {};
+    auto& known = mesh.getKept<Phases>();
+    if (known)
+        return *known;
+    known.emplace();
+    const std::set<std::string> owners = findOwners("Velocity", mesh.getName(), results);
+    for (const std::string& phase : owners) {
+        const auto isThere = [&](const auto& name) { return results.hasVariable(name, mesh.getName()); };
+        if (phase.empty())
+            continue;
+        const auto share = readInElements(VariableNameUtils::findVolumeFraction(phase, isThere), mesh, results);
+        const float most = share ? share->getMax(VarType::Conservative, VarLocation::Element) : 0;
+        const bool mayComeLater = most == 0 && (share || !owners.contains(""));
+        if (most > spray || mayComeLater)
+            known->push_back(phase);
+    }
+    return *known;
 }
 
 std::unique_ptr<Variable> readMeanOfPhases(const std::string& quantity, const DomainGeometry& mesh, TROVDIImp& results,
                                            int timestep) {
-    const int components = quantity == "Velocity" ? 3 : 1;
+    const int components = quantity.starts_with("Velocity") ? 3 : 1;
     struct Phase {
         std::unique_ptr<Variable> value, share; // the share may be missing
     };
     std::vector<Phase> phases;
-    for (const std::string& phase : listPhasesWith(quantity, results))
+    const std::string plain = quantity.substr(0, quantity.find(atRest));
+    const std::set<std::string> owners = findOwners(plain, mesh.getName(), results);
+    if (owners.contains(""))
+        return nullptr;
+    for (const std::string& phase : owners)
         if (auto value = readInElements(phase + "." + quantity, mesh, results, timestep);
             value && value->isVector() == (components == 3)) {
             const std::string share = VariableNameUtils::findVolumeFraction(

@@ -4,16 +4,17 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/variables/FacesBeside.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "Corvane/src/variables/ShareOfFlow.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -139,9 +140,6 @@ class SurfaceForce {
         phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
         if (phases_.empty())
             phases_ = {""}; // files that don't name their fluid
-        if (const std::vector<std::string> moving = listPhasesWithVelocity(*results_);
-            phases_.size() == 1 && !isNamed_ && !isWall_ && moving.size() > 1)
-            phases_ = moving; // named by their variables alone; on walls all have one pressure
         for (const std::string& phase : phases_)
             addPhase(phase);
     }
@@ -176,8 +174,6 @@ class SurfaceForce {
     }
 
     std::string chooseVolumeFraction(const std::string& phase) const {
-        if (!isShared())
-            return "";
         const auto isThere = [this](const std::string& name) { return exists(name, domain_) && find(name); };
         const std::string name = VariableNameUtils::findVolumeFraction(phase, isThere);
         if (!isThere(name))
@@ -186,10 +182,10 @@ class SurfaceForce {
     }
 
     PhaseVariable choose(const std::string& prefix, const std::string& quantity) const {
-        if (exists(prefix + quantity, domain_) && find(prefix + quantity))
+        if (isKnownIn(prefix + quantity, domain_) && find(prefix + quantity))
             return {prefix + quantity, prefix.empty() && isShared()};
         for (const std::string& phase : phases_)
-            if (const std::string name = phase + "." + quantity; exists(name, domain_) && find(name))
+            if (const std::string name = phase + "." + quantity; isKnownIn(name, domain_) && find(name))
                 return {name};
         if (exists(quantity, domain_) && find(quantity))
             return {quantity, isShared()};
@@ -221,14 +217,30 @@ class SurfaceForce {
                     .arg(getUnits(multiply(*ofFlow, *ofVelocity))));
     }
 
-    PhaseVariable chooseShear(const std::string& prefix) const {
+    struct ShearName {
+        std::string stress;
+        bool isOfMixture;
+        std::string velocity; // of what rubs
+    };
+
+    // One, or where the results tell it of each phase alone, all that belong to the prefix.
+    std::vector<ShearName> chooseShears(const std::string& prefix) const {
+        const auto isVector = [this](const std::string& name) {
+            return dynamic_cast<const VectorVariable*>(find(name)) != nullptr;
+        };
+        std::vector<ShearName> ofPhases;
+        for (const std::string& name : findFrictionsOfPhases(domain_))
+            if (name.starts_with(prefix) && fitsPressure(name) && isVector(name))
+                ofPhases.push_back({name, false, choose(name.substr(0, name.rfind('.') + 1), "Velocity").name});
+        if (!prefix.empty() && !ofPhases.empty())
+            return ofPhases;
         for (const std::string& name : findFrictions(domain_)) {
             const PhaseVariable friction = choose(prefix, name);
             if (!friction.name.empty() && fitsPressure(friction.name) &&
-                (name == "Wall Shear" || dynamic_cast<const VectorVariable*>(find(friction.name))))
-                return friction;
+                (name == "Wall Shear" || isVector(friction.name)))
+                return {{friction.name, friction.isOfMixture, choose(prefix, "Velocity").name}};
         }
-        return {};
+        return ofPhases;
     }
 
     // What a turning domain sees tells how the flow rubs along its walls, but not what momentum it carries.
@@ -237,44 +249,114 @@ class SurfaceForce {
         return exists(atRest, domain) ? atRest : velocity;
     }
 
+    // A fluid that passes the surface, and how fast it is as somebody at rest sees it.
+    template <class T>
+    struct Carrier {
+        T flow, velocity;
+    };
+
+    void warnOfUnnamedFluids() const {
+        const std::string share = findShareOfFlow(domain_);
+        if (!share.empty() && WarningsOnce::isNew("momentum beside " + share + domain_))
+            warn(UserMsg("'%1' is the share of one among several fluids. Forces on what they pass leave out the "
+                         "momentum of the others: it counts where their variables are called 'Sand.Density', "
+                         "'Sand.VolumeFraction', 'Sand.VelocityX' and so on.")
+                     .arg(share));
+    }
+
+    // Fluids that only the names of their variables tell apart have one pressure, but each its own momentum.
+    std::vector<Carrier<std::string>> chooseCarriers(const std::string& prefix) const {
+        std::vector<std::string> prefixes = {prefix};
+        if (prefix.empty()) {
+            prefixes = findFlows(domain_);
+            if (prefixes.size() == 1)
+                warnOfUnnamedFluids();
+            for (std::string& fluid : prefixes)
+                if (!fluid.empty()) {
+                    chooseVolumeFraction(fluid); // without which all of the space would count for each
+                    fluid += ".";
+                }
+        }
+        std::vector<Carrier<std::string>> carriers;
+        for (const std::string& own : prefixes) {
+            const std::string flow = own + "Mass Flow", velocity = choose(own, "Velocity").name;
+            if (find(flow))
+                requireOneUnit(flow, velocity);
+            carriers.push_back({flow, findAtRest(velocity, domain_)});
+            find(carriers.back().velocity);
+        }
+        return carriers;
+    }
+
+    // None where nothing tells what passes.
+    std::vector<Carrier<Field>> readCarriers(const std::vector<Carrier<std::string>>& names) const {
+        std::vector<Carrier<Field>> carriers;
+        for (const auto& [flow, velocity] : names)
+            if (const Field amount = readField(find(flow), location_); hasDefinedValue(amount)) {
+                carriers.push_back({amount, readField(find(velocity), location_)});
+                if (!carriers.back().velocity.vectors)
+                    failWithout("Velocity");
+            }
+        return carriers;
+    }
+
+    struct Shear {
+        Field stress, velocity; // the latter gives a number its direction
+        bool isShared;          // only the phase's share of it counts
+    };
+
+    std::vector<Shear> readShears(const std::vector<ShearName>& names) const {
+        std::vector<Shear> shears;
+        for (const auto& [name, isOfMixture, velocityName] : names) {
+            Shear shear{readField(find(name), location_), {}, isOfMixture};
+            if (!shear.stress)
+                continue;
+            if (!isAtFaces_ && name.ends_with("Wall Shear")) // the solver tells it for the area that the phase has
+                shear.isShared = true;
+            if (shear.stress.scalars)
+                shear.velocity = readField(find(velocityName), location_);
+            if (shear.stress.scalars && !shear.velocity.vectors)
+                failWithout("Velocity");
+            if (isWall_ && shear.stress.vectors && !hasKnownDirection(name))
+                compareWithFlow(shear.stress, readField(find(velocityName), location_));
+            shears.push_back(shear);
+        }
+        return shears;
+    }
+
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
         const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
         const bool isOfSurfaceFile = mesh && mesh->getNumElements() == 0;
-        if ((side_ < 0 || isOfSurfaceFile) &&
-            !find(prefix + "Mass Flow")) // results without velocities still press on it
-            isWall_ = true;
-        const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
-        if (!isWall_ && !find(flowName))
-            throw data::notFound(UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flowName));
+        std::vector<Carrier<std::string>> carrierNames;
+        if (!isWall_)
+            carrierNames = chooseCarriers(prefix);
+        for (const auto& [flow, velocity] : carrierNames)
+            if (!find(flow)) {
+                if (side_ > 0 && !isOfSurfaceFile)
+                    throw data::notFound(UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flow));
+                isWall_ = true; // results without velocities still press on it
+            }
         double offset = 0;
         const std::string pressureName = choosePressure(offset);
-        const std::string fractionName = chooseVolumeFraction(phase);
-        const PhaseVariable shearName = chooseShear(prefix), velocityName = choose(prefix, "Velocity");
-        const std::string carriedName = findAtRest(velocityName.name, domain_);
-        if (!isWall_) {
-            requireOneUnit(flowName, velocityName.name);
-            find(carriedName);
-        }
+        const std::string fractionName = isShared() ? chooseVolumeFraction(phase) : "";
+        const std::vector<ShearName> shearNames = chooseShears(prefix);
 
-        Field flow = readField(find(flowName), location_);
-        if (flow && !hasDefinedValue(flow)) {
-            isWall_ = true;
-            flow = {};
-        }
+        const std::vector<Carrier<Field>> carriers =
+            isWall_ ? std::vector<Carrier<Field>>() : readCarriers(carrierNames);
+        isWall_ = carriers.empty();
         const Field pressure = readField(find(pressureName), location_);
         const Field fraction = readField(find(fractionName), location_);
-        const Field shear = isWall_ || friction_.isOfSurface ? readField(find(shearName.name), location_) : Field();
-        if (isWall_ && shear.vectors && !hasKnownDirection(shearName.name))
-            compareWithFlow(shear, readField(find(velocityName.name), location_));
-        if (isWall_ && !shear)
+        const std::vector<Shear> shears =
+            isWall_ || friction_.isOfSurface ? readShears(shearNames) : std::vector<Shear>();
+        if (isWall_ && shears.empty())
             tellOfFrictionLeftOut(prefix);
-        const bool needsVelocity = !isWall_ || shear.scalars;
-        const Field velocity =
-            needsVelocity ? readField(find(isWall_ ? velocityName.name : carriedName), location_) : Field();
-        if (needsVelocity && !velocity.vectors)
-            failWithout("Velocity");
-        for (const Field& field : {flow, pressure, fraction, shear, velocity})
+        std::vector<Field> fields = {pressure, fraction};
+        for (const auto& [flow, velocity] : carriers)
+            fields.insert(fields.end(), {flow, velocity});
+        for (const Shear& shear : shears)
+            fields.insert(fields.end(), {shear.stress, shear.velocity});
+        for (const Field& field : fields)
             if (field && field.size() != forces_.size())
                 throw internal::error(SystemMsg("Data consistency failure."));
 
@@ -282,16 +364,19 @@ class SurfaceForce {
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
+            const auto isKnown = [i](const Carrier<Field>& each) {
+                return (*each.flow.scalars)[i] != UNDEFINED && !(*each.velocity.vectors)[i].isUndefined();
+            };
             if ((isInVolume && domainNumbers_[i] != number_) || p == UNDEFINED || areaVectors_[i].isUndefined() ||
-                (flow && (*flow.scalars)[i] == UNDEFINED) || (!isWall_ && (*velocity.vectors)[i].isUndefined()))
+                (!isWall_ && std::ranges::none_of(carriers, isKnown)))
                 continue;
             const double share = fraction ? (*fraction.scalars)[i] : 1;
             Triplet force = areaVectors_[i] * (side_ * (offset + p) * share);
-            if (flow) // a phase's mass flow has its share already, except where all phases have one velocity at faces
-                force -= (*velocity.vectors)[i] *
-                         ((*flow.scalars)[i] * (isAtFaces_ && velocityName.isOfMixture ? share : 1));
-            if (shear)
-                force += shearAt(i, shear, velocity) * (isAtFaces_ && !shearName.isOfMixture ? 1 : share) *
+            for (const Carrier<Field>& each : carriers)
+                if (isKnown(each)) // what flows of a phase is its share already
+                    force -= (*each.velocity.vectors)[i] * (*each.flow.scalars)[i];
+            for (const Shear& shear : shears)
+                force += shearAt(i, shear.stress, shear.velocity) * (shear.isShared ? share : 1) *
                          (friction_.shares.empty() ? 1 : friction_.shares[i]);
             if (isFlat)
                 force.setY(0);

@@ -13,9 +13,10 @@ namespace yol {
 
 static const std::string ownName = "Wall Shear";
 
+// The CGNS standard has another name than the engine, and solvers have their own.
+static constexpr const char* plainNames[] = {"skinfriction", "wallshearstress", "wallshear", "wss", "wallfriction"};
+
 static std::vector<std::string> findFrictionsIn(const TROVDIImp& results) {
-    // The CGNS standard has another name than the engine, and solvers have their own.
-    static constexpr const char* plainNames[] = {"skinfriction", "wallshearstress", "wallshear", "wss", "wallfriction"};
     std::vector<std::string> frictions;
     if (results.getVariableInfoMap().contains(ownName))
         frictions.push_back(ownName);
@@ -34,19 +35,41 @@ std::vector<std::string> findFrictions(const std::string& domain) {
     return frictions;
 }
 
+// By one of these names: others tell the same once more.
+static std::vector<std::string> findFrictionsOfPhasesIn(const TROVDIImp& results) {
+    std::vector<std::string> frictions;
+    for (const char* const plain : plainNames) {
+        for (const auto& [name, info] : results.getVariableInfoMap())
+            if (const size_t point = info.solverName.rfind('.');
+                point != std::string::npos && !name.ends_with("." + ownName) &&
+                NameParseUtilities::toPlainLetters(info.solverName.substr(point + 1)) == plain)
+                frictions.push_back(name);
+        if (!frictions.empty())
+            break;
+    }
+    return frictions;
+}
+
+std::vector<std::string> findFrictionsOfPhases(const std::string& domain) {
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    return results ? findFrictionsOfPhasesIn(*results) : std::vector<std::string>();
+}
+
 // Numbers without a direction are no part of forces.
 static std::string findFrictionAnywhere() {
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = OpenCases::getDI("", object->getName()))
-            for (const std::string& name : findFrictionsIn(*results))
-                if (results->getVariableInfoMap().at(name).type == 3)
-                    return name;
+            for (const auto& names : {findFrictionsIn(*results), findFrictionsOfPhasesIn(*results)})
+                for (const std::string& name : names)
+                    if (results->getVariableInfoMap().at(name).type == 3)
+                        return name;
     return "";
 }
 
 static bool hasFriction(Geometry& wall) {
     GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     std::vector<std::string> names = findFrictions(wall.getDomain());
+    std::ranges::copy(findFrictionsOfPhases(wall.getDomain()), std::back_inserter(names));
     for (const std::string& fluid : info.getFluids(wall.getDomain()))
         names.push_back(fluid + "." + ownName);
     return std::ranges::any_of(names, [&](const std::string& name) {

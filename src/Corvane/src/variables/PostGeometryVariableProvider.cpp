@@ -21,6 +21,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
@@ -29,6 +30,7 @@
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/VariableData/VariableNameUtils.h"
@@ -184,15 +186,14 @@ Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, 
 namespace {
 
 std::string chooseVariable(const std::string& fluid, const std::string& quantity, const std::string& domain) {
-    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     for (const std::string& name : {withFluid(fluid, quantity), quantity})
-        if (info.variableExists(name, domain))
+        if (isKnownIn(name, domain))
             return name;
     return "";
 }
 
 std::string chooseVolumeFraction(const std::string& fluid, const std::string& domain) {
-    const auto exists = [&](const auto& name) { return Geometry::getGeometryInfo()->variableExists(name, domain); };
+    const auto exists = [&](const auto& name) { return isKnownIn(name, domain); };
     const std::string own = VariableNameUtils::findVolumeFraction(fluid, exists);
     return exists(own) ? own : chooseVariable("", volumeFractions[0], domain);
 }
@@ -203,7 +204,7 @@ FlowVariables findFlowVariables(const std::string& fluid, const std::string& dom
                         fluid.empty() ? findShareOfFlow(domain) : chooseVolumeFraction(fluid, domain)};
     if (names.velocity.empty())
         for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
-            if (names.velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))
+            if (names.velocity.empty() && isKnownIn(other + ".Velocity", domain))
                 names.velocity = other + ".Velocity";
     return names;
 }
@@ -227,6 +228,23 @@ bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
            (names.volumeFraction.empty() || hasValuesOnFaces(geometry, names.volumeFraction));
 }
 
+// Files tell it against the mixture or against another fluid, which their names leave open.
+void warnOfSlip(const std::string& fluid, const FlowVariables& names, const std::string& domain) {
+    const TROVDIImp* results = fluid.empty() || names.velocity != "Velocity" ? nullptr : OpenCases::getDI(domain, "");
+    if (!results)
+        return;
+    for (const auto& [name, info] : results->getVariableInfoMap()) {
+        const std::string plain = NameParseUtilities::toPlainLetters(name);
+        const bool isSlip = std::ranges::any_of(std::array{"slipvelocity", "driftvelocity", "relativevelocity"},
+                                                [&](const char* kind) { return plain.find(kind) != plain.npos; });
+        if (isSlip && WarningsOnce::isNew("slip: " + fluid + domain))
+            return warn(UserMsg("'%1' tells that the fluids don't flow alike, but '%2.Velocity' isn't in the results. "
+                                "The flow of '%2' is worked out with the velocity of all together.")
+                            .arg(name)
+                            .arg(fluid));
+    }
+}
+
 void warnOfMissingFlow() {
     warn(UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
                  "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."));
@@ -243,6 +261,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
         isSolid(domain))
         return nullptr;
+    warnOfSlip(wanted.fluid, names, domain);
 
     const bool isOnFaces =
         geometry.hasFaceData() || (wanted.location == VarLocation::Vertex && isKnownOnFaces(geometry, names));

@@ -3,10 +3,15 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/NameParseUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 #include <map>
 #include <numeric>
@@ -119,6 +124,16 @@ bool isOfMixture(const Fields& densityAndShare) {
 
 } // namespace
 
+bool isKnownIn(const std::string& name, const std::string& domain) {
+    const TROVDIImp* results = domain.empty() ? nullptr : OpenCases::getDI(domain, "");
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const bool isOfOthers = results && results->getVariableInfoMap().contains(name) &&
+                            !results->hasVariable(name, master) &&
+                            StationaryFrame::findOtherVelocity(name, master).empty();
+    return !isOfOthers && Geometry::getGeometryInfo()->variableExists(name, domain);
+}
+
 std::string findShareOfFlow(const std::string& domain) {
     const TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!results)
@@ -146,6 +161,30 @@ std::string findShareOfFlow(const std::string& domain) {
             return own->second;
     }
     return shares.size() > 2 && holds<fillSpace>(shares, domain) ? own->second : "";
+}
+
+std::vector<std::string> findFlows(const std::string& domain) {
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!results)
+        return {""};
+    const auto isThere = [&](const std::string& name) { return results->hasVariable(name, domain); };
+    std::set<std::string> owners = findOwners("Velocity", domain, *results);
+    if (owners.size() == 1 && !isThere("Density")) // with one velocity for all
+        owners.merge(findOwners("Density", domain, *results));
+    std::vector<std::string> flows, shares; // those whose part of the space is known
+    for (const std::string& owner : owners) {
+        const std::string share =
+            owner.empty() ? findShareOfFlow(domain) : VariableNameUtils::findVolumeFraction(owner, isThere);
+        if (isThere(share)) {
+            flows.push_back(owner);
+            shares.push_back(share);
+        }
+    }
+    if (flows.size() > 1 && holds<fillSpace>(shares, domain))
+        return flows;
+    // A mixture tells its whole flow, whatever is known of its parts.
+    return owners.size() < 2 || owners.contains("") ? std::vector<std::string>{""}
+                                                    : std::vector(owners.begin(), owners.end());
 }
 
 } // namespace yol

@@ -753,13 +753,14 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
     }
 }
 
+static Node bound(const std::string& name, const char* type, Ints range) {
+    Node made = condition(name, "Vertex", std::move(range));
+    made.data = type;
+    return made;
+}
+
 // Many files don't tell the types of boundaries, and have some quantities in cells and others at the nodes.
 TEST_F(CgnsWriters, GiveTheFrictionOnWallsOfWhichTheyDontTellTheType) {
-    const auto bound = [](const std::string& name, const char* type, Ints range) {
-        Node made = condition(name, "Vertex", std::move(range));
-        made.data = type;
-        return made;
-    };
     for (const std::string atNodes : {"", "SkinFriction", "Pressure", "Velocity", "Density",
                                       "Pressure Density Velocity", "Pressure Density Velocity SkinFriction"}) {
         SCOPED_TRACE(atNodes);
@@ -796,6 +797,55 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWallsOfWhichTheyDontTellTheType) {
         EXPECT_NEAR(calculate("force_x", "Symmetry"), 0, 1e-4);
         EXPECT_NEAR(calculate("force_y", "Symmetry"), -7 * 6, 1e-4);
     }
+}
+
+// Grains that fall behind the gas which carries them: both push where they pass, and rub the walls.
+TEST_F(CgnsWriters, AddUpTheMomentumAndTheFrictionOfAllFluids) {
+    struct Way {
+        const char *what, *gas, *grains;
+        std::vector<std::pair<std::string, double>> others;
+    };
+    const std::vector<std::pair<std::string, double>> mixture = {
+        {"Density", 3.5}, {"VelocityX", 1.43}, {"VelocityY", 0}, {"VelocityZ", 0}};
+    constexpr double momentum = 0.75 * 2 * 2 * 2 + 0.25 * 8 * 1 * 1;
+    for (const auto& [what, gas, grains, others] :
+         {Way{"each with a name", "Gas.", "Grains.", {}}, Way{"gas without a name", "", "Grains.", {}},
+          Way{"and that of the mixture", "Gas.", "Grains.", mixture},
+          Way{"a name with a hyphen", "phase-1.", "phase-2.", {}}})
+        for (const bool isInCells : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (isInCells ? " in cells" : " at vertices"));
+            Nodes values = {location(isInCells ? "CellCenter" : "Vertex")};
+            const auto add = [&](const std::string& name, double value) {
+                values.push_back(array(name, Reals(isInCells ? 12 : 36, value)));
+            };
+            add("Pressure", 7);
+            for (const auto& [name, value] : others)
+                add(name, value);
+            for (const auto& [phase, density, share, speed, friction] :
+                 {std::tuple(std::string(gas), 2., 0.75, 2., 2.), {std::string(grains), 8., 0.25, 1., 1.}}) {
+                add(phase + "Density", density);
+                add(phase + "VolumeFraction", share);
+                for (const char* axis : {"X", "Y", "Z"}) {
+                    add(phase + "Velocity" + axis, *axis == 'X' ? speed : 0);
+                    if (*gas) // else it is that of all
+                        add(phase + "SkinFriction" + axis, *axis == 'X' ? friction : 0);
+                }
+            }
+            const Node ends =
+                conditions({bound("Floor", "BCWall", {1, 1, 1, 4, 3, 1}), bound("In", "BCInflow", {1, 1, 1, 1, 3, 3}),
+                            bound("Out", "BCOutflow", {4, 1, 1, 4, 3, 3})});
+            // Water alone flows beside them.
+            const Node jacket =
+                with(block("Jacket", 10),
+                     {solution("Values", {location("CellCenter"), array("Pressure", Reals(12, 7)),
+                                          array("Density", Reals(12, 1000)), array("VelocityX", Reals(12, 1)),
+                                          array("VelocityY", Reals(12, 0)), array("VelocityZ", Reals(12, 0))})});
+            open({base("Base", 3, {units(si), with(block("Riser"), {solution("Values", values), ends}), jacket})});
+            EXPECT_NEAR(calculate("force_x", "Out"), (7 + momentum) * 4, 1e-4);
+            EXPECT_NEAR(calculate("force_x", "In"), -(7 + momentum) * 4, 1e-4);
+            EXPECT_NEAR(calculate("force_x", "Floor"), *gas ? 3 * 6 : 0, 1e-4);
+            EXPECT_NEAR(evaluate(grains + std::string("massFlowAve(Pressure)@Out")), 7, 1e-4);
+        }
 }
 
 // Cells beside a wall have its friction, also along the planes of symmetry that meet it.
@@ -880,10 +930,12 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
             x = std::get<Reals>(places[0].data);
             y = std::get<Reals>(places[1].data);
         }
-        Nodes fields = {location(atCells ? "CellCenter" : "Vertex"), array("Density", Reals(x.size(), density)),
-                        array("Pressure", Reals(x.size(), 0))};
+        Nodes fields = {location(atCells ? "CellCenter" : "Vertex"), array("Pressure", Reals(x.size(), 0))};
+        std::map<std::string, double> densities; // of phases that share the space, or of all
         for (const std::string& velocity : velocities) {
-            const double seen = velocity == "Velocity" ? spin : spin - speed;
+            const std::string phase = velocity.substr(0, velocity.find('.') + 1);
+            densities[phase] = phase.empty() ? density : phase == "Water." ? 1.5 * density : 0.5 * density;
+            const double seen = velocity == phase + "Velocity" ? spin : spin - speed;
             Reals u, v;
             for (size_t i = 0; i < x.size(); ++i) {
                 u.push_back(-seen * y[i]);
@@ -892,6 +944,9 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
             fields.insert(fields.end(), {array(velocity + "X", u), array(velocity + "Y", v),
                                          array(velocity + "Z", Reals(x.size(), through))});
         }
+        for (const auto& [phase, own] : densities)
+            fields.insert(fields.end(), {array(phase + "Density", Reals(x.size(), own)),
+                                         array(phase + "VolumeFraction", Reals(x.size(), phase.empty() ? 1 : 0.5))});
         Ints low(across * across), high(across * across);
         std::iota(low.begin(), low.end(), 1);
         std::iota(high.begin(), high.end(), 2 * across * across + 1);
@@ -907,7 +962,11 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
         return with(zone(name, {across * across * 3, 8 * 8 * 2, 0}, places), parts);
     };
     run("PLANE:Within\n  Option = XY Plane\n  Z = 0.7 [m]\nEND\n");
-    for (const Names& velocities : {Names{"Velocity"}, {"RotatingVelocity"}, {"Velocity", "RotatingVelocity"}})
+    for (const Names& velocities : {Names{"Velocity"},
+                                    {"RotatingVelocity"},
+                                    {"Velocity", "RotatingVelocity"},
+                                    {"Water.Velocity", "Oil.Velocity"},
+                                    {"Water.RotatingVelocity", "Oil.RotatingVelocity"}})
         for (const bool atCells : {false, true})
             for (const double speed : {spin, -25.}) {
                 SCOPED_TRACE(velocities.front() + (atCells ? " in cells " : " at vertices ") + std::to_string(speed));

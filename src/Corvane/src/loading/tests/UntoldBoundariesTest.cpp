@@ -154,16 +154,20 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
 
 // Water flows along the floor, and gas with it or out of it.
 TEST_F(CgnsWriters, ShowByTheFlowOfEachPhaseWhichUntoldBoundariesAreWalls) {
-    for (const double rise : {0., 0.3}) {
-        SCOPED_TRACE(rise);
+    for (const auto& [rise, hasMixture] : {std::pair(0., false), {0.3, false}, {0.3, true}}) {
+        SCOPED_TRACE(std::to_string(rise) + (hasMixture ? " beside the velocity of the mixture" : ""));
         const auto along = [](double, double) { return std::array{0.3, 0., 0.}; };
         Node column =
             flowIn("Column", 0, along, always, always, {untold("Floor", {1, 1, 1, cellsX + 1, cellsY + 1, 1})});
         for (Node& part : column.children)
             if (part.label == "FlowSolution_t") {
+                const Nodes fields = part.children;
                 for (Node& field : part.children)
                     if (field.name.starts_with("Velocity") || field.name == "Density")
                         field.name = "Water." + field.name;
+                for (const Node& field : fields)
+                    if (hasMixture && (field.name.starts_with("Velocity") || field.name == "Density"))
+                        part.children.push_back(field);
                 for (const auto& [variable, value] : {std::pair("Water.VolumeFraction", 0.99),
                                                       {"Gas.VolumeFraction", 0.01},
                                                       {"Gas.Density", 2.},
