@@ -172,7 +172,7 @@ constexpr std::string_view ofRotor = "Rotating";
 constexpr const char* ofStationaryFrame = " in Stn Frame";
 
 // "Water." of "Water.Velocity": phases have what depends on the frame as well, as in "Water.RotatingVelocityX".
-std::string findPhase(const std::string& name) {
+std::string findPrefix(const std::string& name) {
     return name.substr(0, name.rfind('.') + 1);
 }
 
@@ -305,7 +305,7 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
             variable.fields = component.all;
             variable.standard = component.stem;
         }
-        const size_t phase = findPhase(variable.standard).size();
+        const size_t phase = findPrefix(variable.standard).size();
         variable.isInRotor = hasRotor && variable.standard.substr(phase).starts_with(ofRotor);
         variable.quantity = variable.standard;
         if (variable.isInRotor)
@@ -366,7 +366,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
          findVariables(fields, contents, makeVectors)) {
         const Field& field = *found;
         std::string name = translate && whole ? whole->name : makeName(quantity);
-        const std::string phase = whole ? "" : findPhase(name);
+        const std::string phase = whole ? "" : findPrefix(name);
         const Known* const seen = whole ? whole : findKnown(name.substr(phase.size()));
         if (hasRotor && seen && seen->dependsOnFrame && name == phase + seen->name) {
             name += isInRotor ? "" : ofStationaryFrame;
@@ -460,7 +460,7 @@ void CgnsVariables::completeFrames(const std::string& inRotor) {
             return;
         trovdi::DIVariableInfo& info = infos_[name] = infos_.at(source);
         info.name = name;
-        const size_t phase = findPhase(info.solverName).size();
+        const size_t phase = findPrefix(info.solverName).size();
         for (std::string& field : entries_.at(name).fields)
             if (!field.empty()) // across the plane of the case
                 rename(field, phase);
