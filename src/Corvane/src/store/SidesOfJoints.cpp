@@ -320,12 +320,13 @@ bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint
     constexpr double slight = 0.1;
     if (isPassed(mesh, otherMesh) == true || !turns(variable, mesh, otherMesh))
         return false;
-    double jump = 0, change = 0; // squares
+    double jump = 0, change = 0, peak = 0; // squares
     for (const Slopes& slopes : findSlopes(variable, mesh, otherMesh)) {
         jump += slopes.area * slopes.jump * slopes.jump;
         change += slopes.area * slopes.change * slopes.change;
+        peak += slopes.area * slopes.own * slopes.other; // both rise towards the middle of a jet
     }
-    return jump < slight * slight * change;
+    return jump < slight * slight * change && peak < 0;
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
