@@ -3,10 +3,9 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
-#include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Units/Quantity.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -15,45 +14,7 @@
 
 namespace yol {
 
-namespace {
-
-struct Instant {
-    int timestep;
-    double time;     // after that of the timestep that is shown, in s
-    double part = 0; // what a value counts for the rate at which it changes when that is shown, in 1/s
-};
-
-// The next timesteps before and behind the one that is shown, and that itself: three where there are as many.
-std::vector<Instant> findInstants(const TROVDIImp& results) {
-    const auto& timesteps = results.getTransientInfoMap();
-    const auto shown = timesteps.find(results.getCurrentTimestep());
-    if (shown == timesteps.end())
-        return {};
-    std::vector<Instant> instants;
-    const std::string units = getTimeUnits(results.getCaseName());
-    for (const auto& [number, step] : timesteps)
-        instants.push_back({number, Quantity(step.time - shown->second.time, units).convertTo("s").getVal()});
-    constexpr size_t most = 3;
-    const auto position = size_t(std::distance(timesteps.begin(), shown));
-    const size_t count = std::min(instants.size(), most),
-                 first = std::min(position - std::min<size_t>(position, 1), instants.size() - count);
-    instants = {instants.begin() + long(first), instants.begin() + long(first + count)};
-    const auto isLater = [](const Instant& one, const Instant& next) { return !(next.time > one.time); };
-    if (count < 2 || std::ranges::adjacent_find(instants, isLater) != instants.end())
-        return {};
-    for (Instant& one : instants) { // the slope of the parabola, or line, through all of them
-        double sum = 0, ways = 1;
-        for (const Instant& other : instants)
-            if (&other != &one) {
-                sum -= other.time;
-                ways *= one.time - other.time;
-            }
-        one.part = (count < 3 ? 1 : sum) / ways;
-    }
-    return instants;
-}
-
-} // namespace
+constexpr size_t stepsForRate = 3;
 
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
     : mesh_(mesh), temperature_(temperature), results_(results) {
@@ -64,13 +25,13 @@ void StoredHeat::readSteps() {
     if (areStepsRead_)
         return;
     areStepsRead_ = true;
-    for (const Instant& instant : findInstants(results_)) {
+    for (const Instant& instant : findInstantsAround(results_, stepsForRate)) {
         std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instant.timestep);
         if (!values) {
             steps_.clear();
             return;
         }
-        steps_.push_back({instant.time, instant.part, values, ElementValues(*values, mesh_)});
+        steps_.push_back({instant.time, instant.share, values, ElementValues(*values, mesh_)});
     }
 }
 
@@ -142,7 +103,7 @@ float StoredHeat::operator()(const Shape& element) {
 
 std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
     std::vector<double> rises;
-    for (const Instant& instant : findInstants(results))
+    for (const Instant& instant : findInstantsAround(results, stepsForRate))
         try {
             const trovdi::DIFieldData read = results.readVertexVariable(temperature, mesh.getName(), instant.timestep);
             if (read.undefined || read.components != 1 || read.values.size() != mesh.getVertices().size())
@@ -150,7 +111,7 @@ std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::stri
             rises.resize(read.values.size());
             parallelFor(rises.size(), 1 << 14, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i)
-                    rises[i] += isDefined(read.values[i]) ? instant.part * double(read.values[i])
+                    rises[i] += isDefined(read.values[i]) ? instant.share * double(read.values[i])
                                                           : std::numeric_limits<double>::quiet_NaN();
             });
         } catch (const trovdi::DIFailure&) { // who asks for that timestep itself is told
