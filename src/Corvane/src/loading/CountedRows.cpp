@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace yol {
 
@@ -94,6 +95,19 @@ std::vector<Formula> readFormulas() {
     for (const ZAQObject* table : ObjectDB::instance()->getAllObjectsByType("TABLE"))
         addCells(*table, formulas);
     return formulas;
+}
+
+// The rows of machines. Other domains have no passages, and there may be thousands of them.
+std::vector<const ZAQObject*> listRows() {
+    std::vector<const ZAQObject*> rows;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (Periods::wantsAxis(*domain))
+            rows.push_back(domain);
+    return rows;
+}
+
+bool isRepeated(const ZAQObject* row) {
+    return row->getIntValue("Number of Data Instances") > 1;
 }
 
 // The names of those that have such a number.
@@ -187,16 +201,12 @@ void warnOfSpeeds(const Owners<float>& counted) {
 
 // Silent where a row may be a whole wheel, or has data instances, which count by themselves.
 void warnOfMultiples(const Owners<int>& counted, const std::set<int>& known) {
-    std::vector<const ZAQObject*> machine;
-    if (!counted.empty())
-        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-            if (Periods::wantsAxis(*domain))
-                machine.push_back(domain);
-    const std::vector<int> counts = Periods::countPassages(machine);
+    if (counted.empty())
+        return;
+    const std::vector<const ZAQObject*> rows = listRows();
+    const std::vector<int> counts = Periods::countPassages(rows);
     const std::set<int> told(counts.begin(), counts.end());
-    if (told.empty() || told.contains(1) || std::ranges::any_of(machine, [](const ZAQObject* domain) {
-            return domain->getIntValue("Number of Data Instances") > 1;
-        }))
+    if (told.empty() || told.contains(1) || std::ranges::any_of(rows, isRepeated))
         return;
     for (const auto& [passages, names] : counted)
         if (passages > 1 && !told.contains(passages) && !known.contains(passages))
@@ -209,18 +219,16 @@ void warnOfMultiples(const Owners<int>& counted, const std::set<int>& known) {
 } // namespace
 
 CountedRows findCountedRows() {
-    CountedRows rows;
+    CountedRows counted;
     const Owners<int> factors = findFactors(readFormulas());
-    std::vector<const ZAQObject*> machine; // others have no passages, and perhaps thousands of domains
-    if (!factors.empty())
-        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-            if (Periods::wantsAxis(*domain))
-                machine.push_back(domain);
-    const std::vector<int> counts = Periods::countPassages(machine);
-    for (size_t i = 0; i < machine.size(); ++i)
+    if (factors.empty())
+        return counted;
+    const std::vector<const ZAQObject*> rows = listRows();
+    const std::vector<int> counts = Periods::countPassages(rows);
+    for (size_t i = 0; i < rows.size(); ++i)
         if (factors.contains(counts[i]))
-            rows[machine[i]->getPath()] = counts[i];
-    return rows;
+            counted[rows[i]->getPath()] = counts[i];
+    return counted;
 }
 
 void warnOfCountedRows(const CountedRows& before) {
@@ -244,10 +252,8 @@ void warnOfRowsInTable(const ZAQObject& table) {
 }
 
 void warnOfRowsCountedTwice(const ZAQObject& table) {
-    std::vector<const ZAQObject*> repeated;
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-        if (domain->getIntValue("Number of Data Instances") > 1 && Periods::wantsAxis(*domain))
-            repeated.push_back(domain);
+    std::vector<const ZAQObject*> repeated = listRows();
+    std::erase_if(repeated, std::not_fn(isRepeated));
     std::vector<Formula> formulas;
     if (!repeated.empty())
         addCells(table, formulas);
