@@ -39,9 +39,10 @@ bool isKnownElsewhere(const std::vector<std::string>& texts, const std::string& 
 
 // "phase-1.Velocity" is one where the results have such a phase.
 bool isSingleWord(const std::string& text) {
+    if (text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos)
+        return true;
     const std::vector<expressions::Token> tokens = expressions::scan(text);
-    return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos ||
-           (tokens.size() == 2 && tokens[0].kind == expressions::Token::name);
+    return tokens.size() == 2 && tokens[0].kind == expressions::Token::name;
 }
 
 // Vectors that were read in the masters of moved copies.
