@@ -98,7 +98,7 @@ int acceptWhileAlive(int listening, int engine) {
             ::close(handle);
         }
         if (waiting[1].revents)
-            return fail("Error in ConnectReadSock: the engine has closed the connection");
+            return -1; // no error: an engine that is done without a picture ends while its viewer still starts
     }
 }
 
