@@ -4,6 +4,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitDimensions.h"
@@ -12,6 +13,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -115,6 +117,8 @@ void UnloadExecutor::invoke(const Names& tokens) {
         throw data::notFound(
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
     FrozenCopies::forgetDeleted();
+    ZAQCoreAPI::instance()->updateNow();
+    Shortfalls::tolerate(); // whatever named its places is left without them, as the user has asked
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {

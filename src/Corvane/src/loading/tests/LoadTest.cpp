@@ -7,6 +7,7 @@
 #include "io/reader/File.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
@@ -874,6 +875,18 @@ TEST_F(Load, WhatIsMadeFromResultsWaitsForTheNextOnes) {
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_FLOAT_EQ(evaluate("ave(X)@P"), 0.5);
     EXPECT_THROW(run("PLANE:P\n  X = nonsense\nEND\n"), Error);
+}
+
+TEST_F(Load, ABatchRunGoesOnWithoutThePlacesOfACaseThatItHasClosed) {
+    load("duct.res", resultswriter::writeDuct);
+    load("other.res", resultswriter::writeDuct, ", multifile=append");
+    run("CONTOUR:C\n  Location List = /DATA READER/CASE:Case duct/BOUNDARY:Outlet, "
+        "/DATA READER/CASE:Case other/BOUNDARY:Outlet\nEND\n");
+    Shortfalls::setBatchRun(true);
+    run("> unload case=Case other\n");
+    EXPECT_NO_THROW(Shortfalls::requireNone());
+    Shortfalls::setBatchRun(false);
+    EXPECT_NE(StringUtilities::vectorToString(warnings, '\n').find("C leaves out"), std::string::npos);
 }
 
 TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
