@@ -54,6 +54,8 @@ std::string getCaseOfNumber() {
     for (std::string& locator : StringUtilities::stringToVector(told, '\n'))
         if (std::string caseName; PostWylLocatorsIF::parseLocatorForCase(locator, caseName))
             written.insert(resolveComparisonCaseName(caseName, false));
+        else if (const std::string path = getPathOfCase(locator); !path.empty())
+            written.insert(ZAQPath(path).getLastName());
     return written.size() == 1 && CaseObjects::findCase(*written.begin()) ? *written.begin()
                                                                           : ZAQPath(getActiveCasePath()).getLastName();
 }

@@ -169,6 +169,7 @@ TEST_F(SharedNames, ThatMixCasesInANumberAreTold) {
     const std::pair<std::string, bool> numbers[] = {
         {"areaAve(Pressure)@CASE:duct.Inlet / Reference", true},
         {"areaAve(Pressure)@CASE:duct.Inlet / areaAve(Pressure)@Outlet", true},
+        {"(areaAve(Pressure)@/DATA READER/CASE:Case duct/BOUNDARY:Inlet) / Reference", true}, // as the window writes it
         {"areaAve(Pressure)@CASE:variant.Inlet / Reference", false},
         {"areaAve(Pressure)@CASE:duct.Inlet / areaAve(Pressure)@CASE:variant.Inlet", false},
         {"areaAve(Pressure * X / maxVal(X)@Outlet)@CASE:duct.Outlet", false},
