@@ -279,13 +279,19 @@ static void keepItems(ObjectBlock& object, const ZAQObject& now, const char* par
     StateText::setParameter(object, parameter, StringUtilities::vectorToString(items, ','));
 }
 
-// A view that the state keeps to some of its cases goes on showing those that the state doesn't know.
-static void keepCases(ObjectBlock& view, const ZAQObject& now, const std::set<std::string>& casesOfState) {
+// A view that the state keeps to some of its cases goes on showing those that the state doesn't know. One that the user
+// keeps to some of his doesn't show the others because the state shows all of its own.
+static void keepCases(ObjectBlock& view, const ZAQObject& now, const std::set<std::string>& casesOfState,
+                      bool bringsCases) {
     const std::string all = "All Cases", parameter = "Valid Case";
     const Names before = StringUtilities::stringToVector(now.getValue(parameter), ',');
     Names cases = StringUtilities::stringToVector(StateText::getParameter(view, parameter), ',');
-    if (cases.empty() || std::ranges::count(cases, all) > 0)
+    if (cases.empty() || std::ranges::count(cases, all) > 0) {
+        const bool isKept = !before.empty() && std::ranges::count(before, all) == 0;
+        if (isKept && !bringsCases && StateRole::now() != StateRole::exactScene)
+            StateText::setParameter(view, parameter, now.getValue(parameter));
         return;
+    }
     for (const std::string& name : DataReader::getCurrentCaseList())
         if (!casesOfState.contains(name) && std::ranges::count(cases, name) == 0 &&
             (std::ranges::count(before, all) > 0 || std::ranges::count(before, name) > 0))
@@ -299,7 +305,9 @@ static void removeTypes(std::vector<ObjectBlock>& objects, const std::set<std::s
         removeTypes(object.children, types);
 }
 
-static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::string>& casesOfState) {
+static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::string>& casesOfState, bool loadsCases) {
+    const bool bringsCases =
+        loadsCases && !std::ranges::all_of(casesOfState, [](const auto& name) { return CaseObjects::findCase(name); });
     if (isAddedToWork()) // units, background, split and timesteps
         removeTypes(objects, {"UNIT SYSTEM", "VIEWPORT MANAGER", bladeRowSampling});
     for (ObjectBlock& object : objects) {
@@ -310,7 +318,7 @@ static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::s
         if (!now || object.type != "VIEW")
             continue;
         keepItems(object, *now, "Object Visibility List");
-        keepCases(object, *now, casesOfState);
+        keepCases(object, *now, casesOfState, bringsCases);
     }
 }
 
@@ -346,7 +354,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     if (isAppended)
-        keepChoices(state.objects, casesOfState);
+        keepChoices(state.objects, casesOfState, isLoadModeSet());
     const std::string text = StateText::write(state.objects);
     ObjectMap all;
     ZAQToStringMapMap::convert(text, all);

@@ -773,6 +773,19 @@ TEST_F(State, HoldsNoMisspeltParameterThatWasUndone) {
     EXPECT_EQ(warnings.size(), 1u);
 }
 
+TEST_F(State, ThatIsAddedLeavesEachDesignInItsOwnView) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: Cut\nEND\nVIEW: View 1\nEND\nVIEW: View 2\nEND\n");
+    save("a.cst");
+    run("> delete Cut\n");
+    load("other.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("VIEW: View 1\n  Valid Case = Case duct\nEND\nVIEW: View 2\n  Valid Case = Case other\nEND\n");
+    read("a.cst", ", mode=append, load=false");
+    EXPECT_TRUE(exists("/PLANE:Cut"));
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:View 2", "Valid Case"), "Case other");
+}
+
 // Files of one name in two folders are two cases.
 TEST_F(State, AppendedMeansTheFilesThatItWasSavedWith) {
     std::filesystem::create_directory(folder + "b");
