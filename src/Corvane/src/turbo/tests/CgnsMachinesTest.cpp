@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Units/Quantity.h"
 
+#include <filesystem>
 #include <fstream>
 #include <regex>
 
@@ -1199,6 +1200,19 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
                                          "Limit = Velocity < 50 [m s^-1]\nEND\nEND");
     run("> load filename=" + folder + "at 80.cgns\n");
     EXPECT_TRUE(wasTold("a dynamic pressure of 32 [bar] now, but these still count with 12.5 [bar]: 'Cp'."));
+    // A solver writes its file again.
+    const auto copy = [this](const std::string& name) {
+        std::filesystem::copy_file(folder + name, folder + "run.cgns",
+                                   std::filesystem::copy_options::overwrite_existing);
+    };
+    copy("at 50.cgns");
+    loadFile("run.cgns");
+    make("TABLE:Wall\nTABLE CELLS:", "A1 = \"=maxVal(Pressure / 12.5 [bar])@Rotor Blade\"\nEND");
+    run("> table save=" + folder + "wall.csv, name=Wall\n");
+    copy("at 80.cgns");
+    run("> load filename=" + folder + "run.cgns\n");
+    EXPECT_TRUE(wasTold("still count with 12.5 [bar]: 'Cp', 'Wall'."));
+    EXPECT_EQ(errors, Names());
 }
 
 // Nor do their torques.
