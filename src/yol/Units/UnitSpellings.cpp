@@ -20,7 +20,7 @@ constexpr Spelling characters[] = {{"°", "deg "},     {"º", "deg "},   {"℃",
                                    {"inH2O", "inWg"}, {"U/min", "rpm"}};
 
 constexpr Spelling words[] = {
-    {"rpm", "rev min^-1"},   {"RPM", "rev min^-1"},  {"rps", "rev s^-1"},     {"mph", "mile hr^-1"},
+    {"Rpm", "rpm"},          {"RPM", "rpm"},         {"rps", "rev s^-1"},     {"mph", "mile hr^-1"},
     {"MPH", "mile hr^-1"},   {"kph", "km hr^-1"},    {"kmh", "km hr^-1"},     {"fps", "ft s^-1"},
     {"cfm", "ft^3 min^-1"},  {"CFM", "ft^3 min^-1"}, {"lpm", "litre min^-1"}, {"Nm", "N m"},
     {"kNm", "kN m"},         {"mmWS", "mm Wg"},      {"mmWC", "mm Wg"},       {"cmWS", "cm Wg"},

@@ -6,7 +6,7 @@
 namespace yol {
 
 // Units as people and other programs write them, in the spelling of this one: "m^3/h" for "m3/h", "C" for "°C" and
-// "deg C", "rev min^-1" for "rpm". Empty when nothing else is known to be meant.
+// "deg C", "rpm" for "U/min". Empty when nothing else is known to be meant.
 std::string findMeantUnits(std::string_view text);
 
 // Units that are known, but hardly meant: "deg C" would be an angle times a temperature, "mL" a measure of light, and

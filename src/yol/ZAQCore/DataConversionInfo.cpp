@@ -55,7 +55,10 @@ const ZAQObject* DataConversionInfo::getReportObject(const std::string& key) con
 
 std::string DataConversionInfo::reportCaption() const {
     const auto options = object_->getChildObjectsByType("OBJECT REPORT OPTIONS");
-    return options.empty() ? "" : StringUtilities::getStringFromSafeZAQ(options[0]->getValue("Report Caption"));
+    const std::string caption =
+        options.empty() ? "" : StringUtilities::getStringFromSafeZAQ(options[0]->getValue("Report Caption"));
+    const auto ofCase = casesInCaptions_.find(object_->getPath());
+    return ofCase == casesInCaptions_.end() ? caption : caption + " (" + ofCase->second + ")";
 }
 
 std::string DataConversionInfo::activeCaseName() {

@@ -31,6 +31,7 @@ class DataConversionInfo : public NonCopyable {
     ZAQObject* referenceObject() const { return object_; } // under conversion
     void setReferenceObject(ZAQObject* object) { object_ = object; }
     std::string reportCaption() const; // of the object under conversion
+    void nameCaseInCaption(const std::string& path, const std::string& name) { casesInCaptions_[path] = name; }
     static std::string activeCaseName();
 
     // --- The output of the last converter, whole
@@ -107,6 +108,7 @@ class DataConversionInfo : public NonCopyable {
     bool forReport_, showsCaptionsInTOC_ = true;
     std::map<std::string, const ZAQObject*> reportObjects_;
     std::set<std::string> included_;
+    std::map<std::string, std::string> casesInCaptions_; // by the paths of objects
     ZAQObject* object_ = nullptr;
     std::string results_;
     std::map<int, int> counters_;

@@ -1,15 +1,13 @@
 #include "Corvane/src/loading/CountedRows.h"
 
+#include "Corvane/src/loading/CountedFlows.h"
+#include "Corvane/src/loading/NumbersAtPlaces.h"
 #include "Corvane/src/regions/Periods.h"
-#include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Expressions/Scanner.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQParseUtilities/TableCell.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,85 +15,7 @@
 
 namespace yol {
 
-using expressions::Symbol;
-using expressions::Token;
-
 namespace {
-
-// Of an expression, a variable, or the cell of a table.
-struct Formula {
-    std::string owner; // its name, or that of the table
-    bool isCell = false;
-    std::set<int> factors;       // whole ones
-    std::set<int> multiples;     // those of "6 * abs(Torque)", as macros count passages
-    std::set<float> speeds;      // radian s^-1
-    std::set<std::string> names; // of what it refers to
-    bool hasTorque = false;
-};
-
-// Whichever way it turns; 0 for all else.
-float speedOf(const Token& word) {
-    float speed = 0;
-    const bool isSpeed =
-        word.kind == Token::number && !word.text.empty() &&
-        UnitsConverter::instance().convertUnits(std::string(word.text), "radian s^-1", float(word.value), speed);
-    return isSpeed ? std::abs(speed) : 0;
-}
-
-// But for those in formulas of circles: "2 * pi" counts no blades.
-bool isFactor(const std::vector<Token>& words, size_t i) {
-    const auto isTimes = [&](size_t at) { return at < words.size() && words[at].is(Symbol::multiply); };
-    const auto isPi = [&](size_t at) { return at < words.size() && words[at].text == "pi"; };
-    const bool isBefore = isTimes(i + 1), isBehind = isTimes(i - 1);
-    return (isBefore || isBehind) && !(isBefore && isPi(i + 2)) && !(isBehind && isPi(i - 2));
-}
-
-Formula readFormula(const std::string& owner, const std::string& text, bool isCell = false) {
-    Formula formula;
-    formula.owner = owner;
-    formula.isCell = isCell;
-    const std::vector<Token> words = expressions::scan(text);
-    const auto is = [&](size_t i, Symbol symbol) { return i < words.size() && words[i].is(symbol); };
-    for (size_t i = 0; i < words.size(); ++i) {
-        const Token& word = words[i];
-        if (word.kind == Token::name) {
-            formula.names.emplace(word.text);
-            formula.hasTorque |= word.text.starts_with("torque") && is(i + 1, Symbol::open);
-        }
-        // Others are compared with one that divides.
-        if (const float speed = speedOf(word); speed > 0 && !is(i - 1, Symbol::divide))
-            formula.speeds.insert(speed);
-        if (word.kind != Token::number || !word.text.empty() || word.value < 1 || word.value > 10000 ||
-            word.value != std::round(word.value) || !isFactor(words, i))
-            continue;
-        const int factor = static_cast<int>(word.value);
-        formula.factors.insert(factor);
-        if (is(i + 1, Symbol::multiply) && i + 2 < words.size() && words[i + 2].text == "abs")
-            formula.multiples.insert(factor);
-    }
-    return formula;
-}
-
-void addCells(const ZAQObject& table, std::vector<Formula>& formulas) {
-    for (const ZAQObject* cells : table.getChildObjectsByType("TABLE CELLS"))
-        for (const auto& [address, value] : cells->getParams())
-            if (const std::string text = TableCell::read(value).text; text.starts_with('='))
-                formulas.push_back(readFormula(table.getName(), text.substr(1), true));
-}
-
-// The user's expressions, variables and tables.
-std::vector<Formula> readFormulas() {
-    std::vector<Formula> formulas;
-    if (const ZAQObject* library = ExpressionsZAQObject::find())
-        for (const auto& [name, definition] : library->getParams())
-            if (ResultsExpressions::instance().getTold(name) != definition) // the next results bring their own
-                formulas.push_back(readFormula(name, definition));
-    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByType("USER SCALAR VARIABLE"))
-        formulas.push_back(readFormula(variable->getName(), variable->getValue("Expression")));
-    for (const ZAQObject* table : ObjectDB::instance()->getAllObjectsByType("TABLE"))
-        addCells(*table, formulas);
-    return formulas;
-}
 
 // The rows of machines. Other domains have no passages, and there may be thousands of them.
 std::vector<const ZAQObject*> listRows() {
@@ -114,9 +34,9 @@ bool isRepeated(const ZAQObject* row) {
 template <class Number>
 using Owners = std::map<Number, std::set<std::string>>;
 
-Owners<int> findFactors(const std::vector<Formula>& formulas) {
+Owners<int> findFactors(const CountingFormulas& formulas) {
     Owners<int> found;
-    for (const Formula& formula : formulas)
+    for (const CountingFormula& formula : formulas)
         for (const int factor : formula.factors)
             found[factor].insert(formula.owner);
     return found;
@@ -145,40 +65,53 @@ struct CountedWithTorque {
     Owners<int> passages;
 };
 
-CountedWithTorque findCountedWithTorque(const std::vector<Formula>& formulas, const std::string& table) {
-    std::map<std::string_view, const Formula*> definitions;
-    for (const Formula& formula : formulas)
-        if (!formula.isCell)
-            definitions[formula.owner] = &formula;
+CountedWithTorque findCountedWithTorque(const CountingFormulas& formulas, const ZAQObject* table) {
+    const FormulaParts allParts(formulas);
     CountedWithTorque counted;
-    for (const Formula& formula : formulas) {
-        if (!table.empty() && !(formula.isCell && formula.owner == table))
+    std::set<float> compared; // at their places
+    for (const CountingFormula& formula : formulas) {
+        if (table && formula.table != table)
             continue;
-        std::vector<const Formula*> parts = {&formula};
-        std::set<const Formula*> seen = {&formula};
-        for (size_t i = 0; i < parts.size(); ++i)
-            for (const std::string& name : parts[i]->names)
-                if (const auto part = definitions.find(name);
-                    part != definitions.end() && seen.insert(part->second).second)
-                    parts.push_back(part->second);
-        if (std::ranges::none_of(parts, &Formula::hasTorque))
+        const std::vector<const CountingFormula*> parts = allParts.find(formula);
+        if (std::ranges::none_of(parts, &CountingFormula::hasTorque))
             continue;
-        for (const Formula* part : parts) {
+        for (const CountingFormula* part : parts) {
             for (const float speed : part->speeds)
                 counted.speeds[speed].insert(part->owner);
+            for (const float speed : part->speedsOfPlaces)
+                if (formula.table)
+                    compared.insert(speed);
+                else
+                    counted.speeds[speed].insert(part->owner);
             for (const int passages : part->multiples)
                 counted.passages[passages].insert(part->owner);
         }
     }
+    for (const float speed : compared)
+        counted.speeds.erase(speed);
     return counted;
 }
 
-float getSpeed(const ZAQObject& domain) {
-    const std::string text = domain.getValue("Angular Velocity"); // the words point into it
-    float speed = 0;
-    for (const Token& word : expressions::scan(text))
-        speed = std::max(speed, speedOf(word));
-    return speed;
+// Of all tables, or one.
+void warnOfOthersAtPlaces(const CountingFormulas& formulas, const ZAQObject* table) {
+    const FormulaParts allParts(formulas);
+    std::map<const ZAQObject*, NumbersAtPlaces> numbers;
+    for (const CountingFormula& formula : formulas)
+        if (formula.table && (!table || formula.table == table))
+            for (const CountingFormula* part : allParts.find(formula))
+                if (part->asksPlaces)
+                    numbers[formula.table].add(part->text);
+    std::map<std::set<std::string>, std::set<std::string>> tables; // by what they don't agree on
+    for (const auto& [each, atPlaces] : numbers) {
+        const CasesOfTable ofTable(*each);
+        tables[atPlaces.findOthers()].insert(each->getName());
+    }
+    for (const auto& [others, names] : tables)
+        if (!others.empty())
+            warn(UserMsg("These tables count with what the results don't have: '%1'. Run their macros with what they "
+                         "have:\n\n  %2")
+                     .arg(listNames(names))
+                     .arg(StringUtilities::vectorToString(Names(others.begin(), others.end()), "\n  ")));
 }
 
 // Any rotor may be meant, of any case.
@@ -186,7 +119,7 @@ void warnOfSpeeds(const Owners<float>& counted) {
     std::set<float> told;
     if (!counted.empty())
         for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-            if (const float speed = getSpeed(*domain); speed > 0)
+            if (const float speed = readSpeed(*domain); speed > 0)
                 told.insert(speed);
     constexpr float rounded = 0.005f; // to three digits, as a user may write it
     for (const auto& [speed, names] : counted)
@@ -218,9 +151,9 @@ void warnOfMultiples(const Owners<int>& counted, const std::set<int>& known) {
 
 } // namespace
 
-CountedRows findCountedRows() {
+CountedRows findCountedRows(const CountingFormulas& formulas) {
     CountedRows counted;
-    const Owners<int> factors = findFactors(readFormulas());
+    const Owners<int> factors = findFactors(formulas);
     if (factors.empty())
         return counted;
     const std::vector<const ZAQObject*> rows = listRows();
@@ -231,8 +164,7 @@ CountedRows findCountedRows() {
     return counted;
 }
 
-void warnOfCountedRows(const CountedRows& before) {
-    const std::vector<Formula> formulas = readFormulas();
+void warnOfCountedRows(const CountedRows& before, const CountingFormulas& formulas) {
     const Owners<int> factors = findFactors(formulas);
     std::set<int> told; // once for all rows with as many passages
     for (const auto& [path, passages] : before)
@@ -240,21 +172,26 @@ void warnOfCountedRows(const CountedRows& before) {
             if (const int now = Periods::countPassages({domain}).front();
                 now != passages && told.insert(passages).second)
                 warnOfPassages(*domain, passages, now, factors.at(passages));
-    const CountedWithTorque counted = findCountedWithTorque(formulas, "");
+    const CountedWithTorque counted = findCountedWithTorque(formulas, nullptr);
+    warnOfOthersAtPlaces(formulas, nullptr);
     warnOfSpeeds(counted.speeds);
     warnOfMultiples(counted.passages, told);
 }
 
 void warnOfRowsInTable(const ZAQObject& table) {
-    const CountedWithTorque counted = findCountedWithTorque(readFormulas(), table.getName());
+    const CountingFormulas formulas = readCountingFormulas();
+    const CountedWithTorque counted = findCountedWithTorque(formulas, &table);
+    warnOfOthersAtPlaces(formulas, &table);
     warnOfSpeeds(counted.speeds);
     warnOfMultiples(counted.passages, {});
+    warnOfFlowsInTable(table);
+    findCountedFlows(formulas); // to be remembered
 }
 
 void warnOfRowsCountedTwice(const ZAQObject& table) {
     std::vector<const ZAQObject*> repeated = listRows();
     std::erase_if(repeated, std::not_fn(isRepeated));
-    std::vector<Formula> formulas;
+    CountingFormulas formulas;
     if (!repeated.empty())
         addCells(table, formulas);
     const Owners<int> factors = findFactors(formulas);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Corvane/src/loading/CountingFormulas.h"
+
 #include <map>
 #include <string>
 
@@ -13,9 +15,9 @@ class ZAQObject;
 // How many passages go round the axis, by the paths of domains: as far as formulas count so many.
 using CountedRows = std::map<std::string, int>;
 
-CountedRows findCountedRows();
+CountedRows findCountedRows(const CountingFormulas& formulas = readCountingFormulas());
 // What is there now has taken the place of these rows, or formulas that were made for them have come to it.
-void warnOfCountedRows(const CountedRows& before);
+void warnOfCountedRows(const CountedRows& before, const CountingFormulas& formulas = readCountingFormulas());
 
 // What a table counts, as that of a macro that has just run.
 void warnOfRowsInTable(const ZAQObject& table);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/CountedFlows.h"
 #include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -126,8 +127,13 @@ class DataReader : public OpenCases {
     std::map<std::string, CaseSettings> unloaded_;    // by results file, for when it is loaded again
     std::map<std::string, Viewports> viewports_;      // by case that had some for itself: those before it was unloaded
     CaseSettings settings_;                           // of the open cases, also on what loads have left out of them
-    std::pair<std::string, CountedRows> rowsOfGone_;  // the last case that was unloaded, and those of all
-    std::map<std::string, std::string> readings_;     // how the file of each case was read
+    struct CountedNumbers {                           // those that formulas count with, of all cases
+        CountedRows rows;
+        CountedFlows flows;
+    };
+    static CountedNumbers findCountedNumbers();
+    std::pair<std::string, CountedNumbers> numbersOfGone_; // the last case that was unloaded, and those before that
+    std::map<std::string, std::string> readings_;          // how the file of each case was read
 };
 
 } // namespace yol

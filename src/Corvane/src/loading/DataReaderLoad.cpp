@@ -114,7 +114,7 @@ class DataReader::CaseLoad {
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
-    void tellCountedRows() const;
+    void tellCountedNumbers() const;
     void warnOfDomainsInOnePlace(const TROVDIImp& results) const;
     void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
@@ -140,8 +140,8 @@ class DataReader::CaseLoad {
     std::string timestep_; // the wanted one, or what is shown in its place
     CasesBefore before_;
     bool isWholeCase_ = false;
-    CountedRows countedRows_; // before
-    Names viewsOfGone_;       // that were kept to one of the cases which this one replaces
+    CountedNumbers countedNumbers_; // before
+    Names viewsOfGone_;             // that were kept to one of the cases which this one replaces
 };
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
@@ -277,7 +277,7 @@ void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !plan_.appends;
     before_.take(plan_.caseName, !plan_.appends);
     if (!reader_.isRestoring_)
-        countedRows_ = findCountedRows();
+        countedNumbers_ = findCountedNumbers();
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
     if (isFirstFile && (getDI() || reader_.unloaded_.contains(""))) // else there were no results yet that told units
@@ -618,7 +618,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     results.endDataStep();
     if (isWholeCase) {
         if (!isBack)
-            tellCountedRows();
+            tellCountedNumbers();
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     } else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
                now.getValue("Previous Timestep") == now.getValue("Current Timestep")) {
@@ -626,15 +626,26 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     }
 }
 
-void DataReader::CaseLoad::tellCountedRows() const {
+DataReader::CountedNumbers DataReader::findCountedNumbers() {
+    const CountingFormulas formulas = readCountingFormulas();
+    return {findCountedRows(formulas), findCountedFlows(formulas)};
+}
+
+void DataReader::CaseLoad::tellCountedNumbers() const {
     const bool followsUnloaded = isSuccessor() && !plan_.clearsObjects;
-    const std::string before = getCasePath(followsUnloaded ? reader_.rowsOfGone_.first : getReplaced()) + "/",
+    const auto& [rows, flows] = followsUnloaded ? reader_.numbersOfGone_.second : countedNumbers_;
+    const std::string before = getCasePath(followsUnloaded ? reader_.numbersOfGone_.first : getReplaced()) + "/",
                       now = getCasePath(plan_.caseName) + "/";
-    CountedRows replaced;
-    for (const auto& [domain, row] : followsUnloaded ? reader_.rowsOfGone_.second : countedRows_)
-        if (domain.starts_with(before))
-            replaced[now + domain.substr(before.size())] = row;
-    warnOfCountedRows(replaced);
+    const auto findReplaced = [&]<class Numbers>(const Numbers& numbers) {
+        Numbers replaced;
+        for (const auto& [path, ofPath] : numbers)
+            if (path.starts_with(before))
+                replaced[now + path.substr(before.size())] = ofPath;
+        return replaced;
+    };
+    const CountingFormulas formulas = readCountingFormulas();
+    warnOfCountedRows(findReplaced(rows), formulas);
+    warnOfCountedFlows(findReplaced(flows), formulas);
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {

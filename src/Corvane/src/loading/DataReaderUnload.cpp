@@ -82,7 +82,7 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
     const UninterruptedWork wholeCase;
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
-    rowsOfGone_ = {caseName, findCountedRows()};
+    numbersOfGone_ = {caseName, findCountedNumbers()};
     const ZAQObject* const caseObject = CaseObjects::findCase(caseName);
     CaseSettings& settings = unloaded_[caseObject->getValue("Current Results File")];
     settings.takeUnloaded(caseName);
@@ -197,7 +197,7 @@ void DataReader::clearAndReset() {
     ZAQInterface::instance()->clearUndoStacks();
     loadedDomains_.clear();
     unloaded_.clear();
-    rowsOfGone_ = {};
+    numbersOfGone_ = {};
     viewports_.clear();
     settings_ = {};
 

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -36,8 +37,9 @@ std::set<std::string> findNamedCases(const std::set<std::string>& formulas) {
     std::set<std::string> found;
     for (const std::string& formula : formulas)
         for (const ExpressionEvaluator::Reference& place : ExpressionEvaluator::getReferences(formula).locators) {
-            std::string location = place.text, caseName;
-            if (PostWylLocatorsIF::parseLocatorForCase(location, caseName) && !isDifferenceCaseName(caseName))
+            std::string location = place.text, caseName = ZAQPath(getPathOfCase(location)).getLastName();
+            if ((!caseName.empty() || PostWylLocatorsIF::parseLocatorForCase(location, caseName)) &&
+                !isDifferenceCaseName(caseName))
                 if (const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(caseName, false)))
                     found.insert(object->getName());
         }
@@ -48,8 +50,9 @@ bool mixesTimes(const std::string& formula, const std::string& caseName) {
     const std::set<std::string> formulas = ZAQObjectDependencyUtilities::getFormulasBehind(formula);
     const std::set<std::string> named = findNamedCases(formulas);
     const auto takesAnyCase = [](const std::string& each) {
-        return std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(each, ""),
-                                   [](const std::string& place) { return splitCaseLocator(place).first.empty(); });
+        return std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(each, ""), [](const std::string& place) {
+            return getPathOfCase(place).empty() && splitCaseLocator(place).first.empty();
+        });
     };
     return (named.contains(caseName) || std::ranges::any_of(formulas, takesAnyCase)) &&
            std::ranges::any_of(named, [&](const std::string& other) { return standsStill(other, caseName); });

@@ -1,5 +1,7 @@
 #include "Corvane/src/reports/GeneratorUtils.h"
 
+#include "yol/DataInterface/TROVDI.h"
+
 namespace yol::GeneratorUtils {
 
 std::span<const Section> getSections() {
@@ -22,6 +24,11 @@ const Section* findSectionOfPrefix(const std::string& prefix) {
         if (std::ranges::count(section.prefixes, prefix) > 0)
             return &section;
     return nullptr;
+}
+
+std::string getAssociatedCase(const std::string& caseName) {
+    const std::string& prefix = TROVDI::s_caseNamePrefix;
+    return caseName.substr(caseName.starts_with(prefix) ? prefix.size() : 0);
 }
 
 std::string getTablePath(const std::string& prefix, const std::string& associatedCase) {

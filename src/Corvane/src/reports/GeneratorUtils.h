@@ -23,6 +23,8 @@ const Section* findSectionOfPrefix(const std::string& prefix);
 inline bool isPlaceHolderPath(const std::string& path) {
     return findSection(path) != nullptr;
 }
+// "design" for "Case design", as captions tell it.
+std::string getAssociatedCase(const std::string& caseName);
 std::string getTablePath(const std::string& prefix, const std::string& associatedCase);
 
 } // namespace GeneratorUtils

@@ -1,7 +1,10 @@
 #include "Corvane/src/reports/ReportBuilder.h"
 
+#include "Corvane/src/loading/RunsAtRest.h"
+#include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/reports/ReportItems.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/views/FigureObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Archive/TemporaryFolder.h"
@@ -24,6 +27,7 @@
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/TableCell.h"
 
 #include <filesystem>
 #include <iostream>
@@ -78,8 +82,39 @@ void noteFigure(const ZAQObject& view) {
         }
 }
 
+// The one that the user has chosen for a table, that it names in its cells, or that it means.
+std::string findCaseOfTable(const ZAQObject& table) {
+    if (const std::string chosen = table.getValue("Table Default Case Name"); !chosen.empty())
+        return chosen;
+    std::set<std::string> formulas;
+    for (const ZAQObject* cells : table.getChildObjectsByType("TABLE CELLS"))
+        for (const auto& [address, value] : cells->getParams())
+            if (const std::string text = TableCell::read(value).text; text.starts_with('='))
+                formulas.insert(text.substr(1));
+    const std::set<std::string> named = findNamedCases(formulas);
+    const Names own = StringUtilities::stringToVector(findOwnCases(table), ',');
+    return named.size() == 1 ? *named.begin() : own.empty() ? DataConversionInfo::activeCaseName() : own.front();
+}
+
+// A macro gives the tables that it makes for two designs the same caption.
+void tellTablesApart(DataConversionInfo& info, const std::vector<ZAQObject*>& objects) {
+    if (OpenCases::getCurrentCaseList().size() < 2)
+        return;
+    std::map<std::string, ParamMap> tables; // by caption and path: the case
+    for (ZAQObject* object : objects)
+        if (object->getType() == "TABLE") {
+            info.setReferenceObject(object);
+            tables[info.reportCaption()][object->getPath()] = findCaseOfTable(*object);
+        }
+    for (const auto& [caption, cases] : tables)
+        for (const auto& [path, name] : cases)
+            if (!caption.empty() && std::ranges::any_of(cases, [&](const auto& each) { return each.second != name; }))
+                info.nameCaseInCaption(path, GeneratorUtils::getAssociatedCase(name));
+}
+
 std::string convertItems(DataConversionInfo& info) {
     const std::vector<ZAQObject*> objects = ReportItems::getShownObjects();
+    tellTablesApart(info, objects);
     ProgressTracker progress(UserMsg("Report"), false);
     progress.add("Items", 1, static_cast<int>(objects.size()));
     progress.start("Items");

@@ -2,7 +2,6 @@
 
 #include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/Meanwhile.h"
@@ -86,15 +85,12 @@ struct Lists {
     }
 };
 
-// Without the word that all their names begin with.
 Names getCasesOf(const GeneratorUtils::Section& section) {
     Names names;
     std::set<std::string> files;
     for (const ZAQObject* each : CaseObjects::getCases())
-        if (files.insert(each->getValue("Current Results File")).second || section.isTimestepSpecific) {
-            const std::string &name = each->getName(), &prefix = TROVDI::s_caseNamePrefix;
-            names.push_back(name.substr(name.starts_with(prefix) ? prefix.size() : 0));
-        }
+        if (files.insert(each->getValue("Current Results File")).second || section.isTimestepSpecific)
+            names.push_back(GeneratorUtils::getAssociatedCase(each->getName()));
     return names;
 }
 

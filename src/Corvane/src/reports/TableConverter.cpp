@@ -8,7 +8,6 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -347,17 +346,6 @@ std::string importCSV(const DataConversionInfo& info) {
     }
     return text.getZAQ();
 }
-
-// Among several cases, expressions mean the one that the user has chosen for the table, else that which it was made
-// with.
-struct CasesOfTable {
-    explicit CasesOfTable(const ZAQObject& table)
-        : chosen(OpenCases::getCurrentCaseList().size() > 1 ? table.getValue("Table Default Case Name") : ""),
-          own(findOwnCases(table)) {}
-
-    const ExpressionCases chosen;
-    const OwnCases own;
-};
 
 } // namespace
 

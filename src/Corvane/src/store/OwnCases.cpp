@@ -1,6 +1,7 @@
 #include "Corvane/src/store/OwnCases.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ObjectBlock.h"
@@ -136,6 +137,10 @@ std::string findMissingOwnCase(const ZAQObject& object) {
     const std::string own = getCaseOfNumbers(object);
     return CaseObjects::findCase(own) || CaseObjects::getCases().empty() ? "" : own;
 }
+
+CasesOfTable::CasesOfTable(const ZAQObject& table)
+    : chosen_(OpenCases::getCurrentCaseList().size() > 1 ? table.getValue("Table Default Case Name") : ""),
+      own_(findOwnCases(table)) {}
 
 std::string findCaseOfLoads(const ZAQObject& surface) {
     if (CaseObjects::getCases().empty())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
 #include <functional>
@@ -19,6 +20,17 @@ std::string findOwnCases(const ZAQObject& object);
 
 // The one that its numbers mean, when that isn't loaded and they are those of the active one.
 std::string findMissingOwnCase(const ZAQObject& object);
+
+// While one lives, expressions are those of a table. Among several cases, they mean the one that the user has chosen
+// for it, else that which it was made with.
+class CasesOfTable {
+  public:
+    explicit CasesOfTable(const ZAQObject& table);
+
+  private:
+    const ExpressionCases chosen_;
+    const OwnCases own_;
+};
 
 // The one whose loads a structural model bears.
 std::string findCaseOfLoads(const ZAQObject& surface);

@@ -51,6 +51,7 @@ constexpr Row temperature         { 0,  0,  0,  0,  0,  0,  0,  0,  1,  0};
 constexpr Row area                { 0,  0,  0,  0,  2,  0,  0,  0,  0,  0};
 constexpr Row volume              { 0,  0,  0,  0,  3,  0,  0,  0,  0,  0};
 constexpr Row frequency           { 0,  0,  0,  0,  0,  0,  0, -1,  0,  0};
+constexpr Row angularVelocity     { 0,  0,  0,  0,  0,  1,  0, -1,  0,  0};
 constexpr Row velocity            { 0,  0,  0,  0,  1,  0,  0, -1,  0,  0};
 constexpr Row kinematicViscosity  { 0,  0,  0,  0,  2,  0,  0, -1,  0,  0};
 constexpr Row specificEnergy      { 0,  0,  0,  0,  2,  0,  0, -2,  0,  0};
@@ -210,9 +211,16 @@ constexpr DerivedRow derivedRows[] = {
 
 // Others that people write. Most would pass for a prefix with a unit: "hp" for hectopoises, "mb" for millibarns.
 constexpr DerivedRow writtenRows[] = {
-    {"%", "", 0.01, {}},        {"at", "", 98066.5, pressure}, {"hp", "", 745.69987158227, power},
-    {"kp", "", 9.80665, force}, {"mb", "", 100, pressure},     {"PS", "", 735.49875, power},
-    {"ppm", "", 1e-6, {}},      {"ppb", "", 1e-9, {}},         {"‰", "", 1e-3, {}},
+    {"%", "", 0.01, {}},
+    {"at", "", 98066.5, pressure},
+    {"hp", "", 745.69987158227, power},
+    {"kp", "", 9.80665, force},
+    {"mb", "", 100, pressure},
+    {"PS", "", 735.49875, power},
+    {"ppm", "", 1e-6, {}},
+    {"ppb", "", 1e-9, {}},
+    {"‰", "", 1e-3, {}},
+    {"rpm", "", 0.10471975511965977, angularVelocity},
 };
 
 constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",     "BritishThermalUnit",

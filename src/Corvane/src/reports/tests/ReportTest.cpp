@@ -53,6 +53,26 @@ TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
     EXPECT_TRUE(has(report(), "Mesh Information for exchanger"));
 }
 
+// As a macro makes them, one after the other.
+TEST_F(ReportTest, TablesOfTwoCasesWithOneCaptionNameThem) {
+    const auto makeTable = [](const std::string& name, const std::string& place) {
+        run("TABLE: " + name + "\n  TABLE CELLS:\n    A1 = \"=area()@" + place +
+            "\"\n  END\n  OBJECT REPORT OPTIONS:\n    Report Caption = The size\n  END\nEND\n");
+    };
+    load("duct.res", resultswriter::writeDuct, "", 300);
+    makeTable("First", "Inlet");
+    makeTable("Copy", "Inlet");
+    EXPECT_FALSE(has(report(), "The size ("));
+    load("other.res", resultswriter::writeDuct, ", multifile=append", 300);
+    makeTable("Second", "Inlet");
+    makeTable("Third", "/DATA READER/CASE:Case duct/BOUNDARY:Inlet");
+    const std::string text = report();
+    for (const char* part : {"The size (duct)", "The size (other)"})
+        EXPECT_TRUE(has(text, part)) << text;
+    run("> delete /TABLE:Second\n");
+    EXPECT_FALSE(has(report(), "The size ("));
+}
+
 TEST_F(ReportTest, TellsOfResultsThatAreNewerThanItsNumbers) {
     const std::string file = folder + "duct.res";
     load("duct.res", resultswriter::writeDuct, "", 64);

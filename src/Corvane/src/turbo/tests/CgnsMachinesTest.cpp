@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Units/Quantity.h"
 
+#include <filesystem>
 #include <fstream>
 #include <regex>
 
@@ -1140,6 +1141,78 @@ TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
     runWith(passages + 1, "Angular Velocity");
     EXPECT_TRUE(wasTold(" passages round its axis, but these count as many: 'Flow'."));
     EXPECT_EQ(warnings, Names());
+}
+
+// A session with these inputs is played for the next pump.
+TEST_F(CgnsMachines, NameNumbersAtPlacesThatTheyTellOtherwise) {
+    loadMachine("pump", resultswriter::writePumpAnnulus);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.write(folder + "water.cgns", caseName);
+    loadFile("water.cgns");
+    const std::map<std::string, std::string> own = {
+        {"Inlet Region", "Stator Inlet"},   {"Outlet Region", "Rotor Outlet"},
+        {"Rotor Blades", "Rotor Blade"},    {"Machine Axis", "z"},
+        {"Rotation Speed", "957 [rpm]"},    {"Inlet Passages", "12"},
+        {"Rotor Passages", "12"},           {"Total Pressure", "Total Pressure in Stn Frame"},
+        {"Liquid Density", "990 [kg m^-3]"}};
+    for (const auto& [input, value, told] :
+         {std::tuple("Rotation Speed", "957 [rpm]", ""),
+          {"Rotation Speed", "1450 [rpm]", "1450 [rpm], but 'Angular Velocity' is 954.93 [rpm] at 'Rotor Blade'"},
+          {"Liquid Density", "780 [kg m^-3]", "780 [kg m^-3], but 'Density' is 1000 [kg m^-3] at 'Stator Inlet'"},
+          {"Machine Axis", "x", "the torque about the X axis, but 'Rotor Blade' turns about another one"}}) {
+        SCOPED_TRACE(value);
+        std::map<std::string, std::string> inputs = own;
+        inputs[input] = value;
+        runMacro("pumpPerform.cse", inputs);
+        run("> table save=" + folder + "pump.csv, name=Pump Performance\n");
+        EXPECT_TRUE(!*told || wasTold(told));
+        EXPECT_EQ(warnings, Names());
+    }
+}
+
+TEST_F(CgnsMachines, NameTablesThatTakeSeveralRotorsForOne) {
+    loadMachine("pump", resultswriter::writePumpAnnulus);
+    MachineAsCgns machine;
+    for (const double speed : {100, 50}) {
+        machine.speeds = {{"Rotor", 100}, {"Stator", speed}};
+        machine.write(folder + std::to_string(int(speed)) + ".cgns", caseName);
+    }
+    loadFile("100.cgns");
+    make("SURFACE GROUP:Blades", "Location List = Rotor Blade, Stator Blade");
+    make("TABLE:Power\nTABLE CELLS:", "A1 = \"=torque_z()@Blades * maxVal(abs(Angular Velocity))@Blades\"\nEND");
+    run("> table save=" + folder + "power.csv, name=Power\n");
+    EXPECT_EQ(warnings, Names());
+    run("> load filename=" + folder + "50.cgns\n");
+    EXPECT_TRUE(wasTold("a single rotor, but 'Blades' is of several"));
+}
+
+// Numbers that may mean anything count only if they were those of the flow.
+TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
+    loadMachine("pump", resultswriter::writePumpAnnulus);
+    MachineAsCgns machine;
+    for (const float speed : {50, 80}) {
+        machine.velocityAt = [speed](const Triplet&) { return Triplet(0, 0, speed); };
+        machine.write(folder + "at " + std::to_string(int(speed)) + ".cgns", caseName);
+    }
+    loadFile("at 50.cgns");
+    make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Cp = (Pressure - 1 [bar]) / 12.5 [bar]; Bars = Pressure / 12 [bar]; "
+                                         "Limit = Velocity < 50 [m s^-1]\nEND\nEND");
+    run("> load filename=" + folder + "at 80.cgns\n");
+    EXPECT_TRUE(wasTold("a dynamic pressure of 32 [bar] now, but these still count with 12.5 [bar]: 'Cp'."));
+    // A solver writes its file again.
+    const auto copy = [this](const std::string& name) {
+        std::filesystem::copy_file(folder + name, folder + "run.cgns",
+                                   std::filesystem::copy_options::overwrite_existing);
+    };
+    copy("at 50.cgns");
+    loadFile("run.cgns");
+    make("TABLE:Wall\nTABLE CELLS:", "A1 = \"=maxVal(Pressure / 12.5 [bar])@Rotor Blade\"\nEND");
+    run("> table save=" + folder + "wall.csv, name=Wall\n");
+    copy("at 80.cgns");
+    run("> load filename=" + folder + "run.cgns\n");
+    EXPECT_TRUE(wasTold("still count with 12.5 [bar]: 'Cp', 'Wall'."));
+    EXPECT_EQ(errors, Names());
 }
 
 // Nor do their torques.

@@ -56,7 +56,7 @@ TEST(UnitText, ConvertsOrTellsWhyNot) {
 
 TEST(UnitText, EveryUnitConvertsToItsBaseUnitsAndBack) {
     const UnitTable& table = UnitTable::exact();
-    ASSERT_EQ(table.size(), 148);
+    ASSERT_EQ(table.size(), 149);
     for (int i = 0; i < table.size(); ++i) {
         const Unit& unit = table.unit(i);
         SCOPED_TRACE(unit.name);
