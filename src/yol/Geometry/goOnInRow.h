@@ -110,11 +110,11 @@ inline double findMeanArea(double before, double behind) {
 }
 
 // How much that may be off. What hardly changes any more has come to its end; from a single change nobody knows the
-// bend.
+// bend, nor beside a front whether the last one goes on.
 inline double findErrorInRow(const RowChanges& changes, size_t known) {
     constexpr double part = 0.1; // of an even change
-    const double last = changes[0].length();
-    return (known > 1 ? std::min(last, (changes[0] - changes[1]).length()) : last) + part * last;
+    const double last = changes[0].length(), bend = std::min(last, (changes[0] - changes[1]).length());
+    return (known > 1 ? std::lerp(last, bend, findSmoothness(changes)) : last) + part * last;
 }
 
 // How much the far side counts where two rows end, each with such an error. Where a pipe ends in a room, the flow is

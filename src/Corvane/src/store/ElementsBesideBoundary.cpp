@@ -231,6 +231,13 @@ std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(con
     });
 }
 
+std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable& variable, VarType type) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    return surface ? findChanges(variable, type, surface->rows,
+                                 listValues(ElementInterpolant(variable.getDomain(), getElements()), variable, type))
+                   : std::vector<float>();
+}
+
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
                                          std::shared_ptr<const Surface> surface) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");

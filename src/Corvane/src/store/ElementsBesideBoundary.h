@@ -38,6 +38,9 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     // The nodes on faces through which the flow enters or leaves the results. Null for none, and for variables that
     // don't go on from the elements.
     std::shared_ptr<const OpeningNodes> findOpeningNodes(const Variable& variable) const;
+    // How a variable changes from the elements to the faces that the flow passes: one number for each, or x y z. Empty
+    // where nothing does.
+    std::vector<float> findChangesToOpenings(const Variable& variable, VarType type) const;
 
   protected:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;

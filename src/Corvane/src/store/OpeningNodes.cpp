@@ -62,7 +62,7 @@ class OpeningsBeyond {
             if (const auto other = std::ranges::find(meshes_, domain, &DomainGeometry::getName); other != meshes_.end())
                 onOpenings_[size_t(other - meshes_.begin())] = markNodes(**other, numbers);
         }
-        const std::set<int> joints = findPassedFaceSets(mesh, findOpenFaceSets(mesh, results).joints, results);
+        const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results);
         std::vector<int> others;
         for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
             if (!joints.contains(faceSet) && !openings.contains(faceSet))

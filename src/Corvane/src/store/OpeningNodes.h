@@ -27,6 +27,8 @@ class OpeningNodes {
 
     size_t size() const { return nodes_.size(); }
     std::optional<size_t> find(int node) const;
+    // Whether the mesh's value there is also that of something else, such as a wall.
+    bool tellsOfOthers(size_t i) const { return tellOfOthers_[i]; }
     // What the boundary has at each, UNDEFINED where a face around has nothing. `inMesh`: what the mesh has there.
     // getOnFace gives the value of a face by its number.
     std::vector<Triplet> findValues(std::vector<Triplet> inMesh, const std::function<Triplet(size_t)>& getOnFace) const;
@@ -38,8 +40,8 @@ class OpeningNodes {
         size_t endOfCorners;
     };
 
-    std::vector<int> nodes_;         // ascending
-    std::vector<char> tellOfOthers_; // those where the mesh's value is also that of something else, such as a wall
+    std::vector<int> nodes_; // ascending
+    std::vector<char> tellOfOthers_;
     std::vector<Face> faces_;
     std::vector<uint32_t> corners_; // of one face after the other: positions in nodes_
 };

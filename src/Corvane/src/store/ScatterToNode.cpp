@@ -5,6 +5,7 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/goOnToOpenings.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/PeriodicNodes.h"
@@ -282,10 +283,10 @@ void ScatterToNode::scatter() {
     Joints(*this).combine();
     turnWithinThinSectors();
     compareSidesOfWalls();
-    forDomains([&](Domain& domain) {
-        writeValues(domain);
-        turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName()));
-    });
+    forDomains(writeValues);
+    bringToOpenings();
+    forDomains(
+        [&](Domain& domain) { turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName())); });
 }
 
 template <class F>
@@ -377,8 +378,10 @@ void ScatterToNode::leaveWallsToTheirCells() {
 void ScatterToNode::takeWallsFromMetal() {
     size_t number = 0;
     for (auto& [path, domain] : domains_)
-        for (const auto& [node, temperature] : films_->findInMesh(number++))
+        for (const auto& [node, temperature] : films_->findInMesh(number++)) {
             domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
+            domain.atWalls.insert(node);
+        }
 }
 
 // The face sets of each domain behind which nothing flows, also where there is metal.
@@ -415,8 +418,10 @@ void ScatterToNode::bringFluidsToWalls() {
             return pressure == pressures.end() ? followFluidStep(variable, mesh, elements, ways)
                                                : pressure->second.follow(variable, elements, ways);
         };
-        for (const auto& [node, mean] : goOnToNodes(mesh, walls[path], follow))
+        for (const auto& [node, mean] : goOnToNodes(mesh, walls[path], follow)) {
             domain.means[size_t(node)] = mean;
+            domain.atWalls.insert(node);
+        }
     }
 }
 
@@ -680,6 +685,16 @@ void ScatterToNode::compareSidesOfWalls() const {
     for (const Differences* differences : {&besideFluids, &betweenSolids})
         if (!differences->empty())
             tellWorst(*differences);
+}
+
+void ScatterToNode::bringToOpenings() {
+    if (std::ranges::any_of(domains_, [](const auto& domain) { return domain.second.wallCells.has_value(); }))
+        return;
+    std::vector<MeshWithOpenings> inElements;
+    for (auto& [path, domain] : domains_)
+        if (!domain.variable->getElementSetNames().empty() && domain.variable->getFaceSetNames().empty())
+            inElements.push_back({domain.mesh, domain.variable, &domain.atWalls});
+    goOnToOpenings(inElements, results_);
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

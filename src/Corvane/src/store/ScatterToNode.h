@@ -7,6 +7,8 @@
 #include "Corvane/src/store/WallFilms.h"
 #include "yol/Geometry/VertexSums.h"
 
+#include <unordered_set>
+
 namespace trovdi {
 class DIRindSource;
 }
@@ -43,6 +45,7 @@ class ScatterToNode {
         // The nodes that have the mean of the velocities in the other frame, as it is seen in this one; empty for none.
         std::vector<bool> inOtherFrame{};
         std::optional<WallCells> wallCells{}; // for what belongs to walls
+        std::unordered_set<int> atWalls{};    // nodes with what the wall itself has
 
         bool isOnWall(size_t node) const { return wallCells && wallCells->isOnWall(node); }
     };
@@ -83,6 +86,7 @@ class ScatterToNode {
     void addBoundaries(Domain& domain) const;
     void turnWithinThinSectors();
     void compareSidesOfWalls() const;
+    void bringToOpenings(); // but not what belongs to walls
     static void writeValues(Domain& domain);
     static void turnIntoPlanes(const Domain& domain, bool areWallsToo);
 

@@ -102,22 +102,32 @@ static bool isJoint(const std::string& type) {
     return type == "PERIODIC" || type == "INTERFACE";
 }
 
+std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
+    return findFaceSets(mesh, results, isJoint);
+}
+
+std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results) {
+    const auto isOpening = [](const std::string& type) {
+        return type == "INLET" || type == "OUTLET" || type == "OPEN";
+    };
+    return findOpenings(mesh, findFaceSets(mesh, results, isOpening), results);
+}
+
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     std::set<int> outer = findFaceSets(mesh, results, [](const std::string&) { return true; });
-    for (const int passed : findPassedFaceSets(mesh, findFaceSets(mesh, results, isJoint), results))
+    for (const int passed : findPassedFaceSets(mesh, findJoints(mesh, results), results))
         outer.erase(passed);
     return outer;
 }
 
 std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
-    const std::set<int> joints = findFaceSets(mesh, results, isJoint);
+    const std::set<int> joints = findJoints(mesh, results);
     std::erase_if(faceSets, [&](int faceSet) { return joints.contains(faceSet); });
     return findPassedFaceSets(mesh, std::move(faceSets), results);
 }
 
 OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    return {findFaceSets(mesh, results, isJoint),
-            findOpenings(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results)};
+    return {findJoints(mesh, results), findOpenings(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results)};
 }
 
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {

@@ -16,10 +16,15 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
 // Those of them through which the flow enters or leaves the results: it doesn't go on behind a joint.
 std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
+// Those whose type tells that. So they can be found while the velocity itself is being made.
+std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
+
+std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
+
 // Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
-// Those of joints, also with solids, and all openings.
+// Those of joints and all openings.
 struct OpenFaceSets {
     std::set<int> joints, openings;
 };

@@ -24,6 +24,7 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         {"even change at the other side", {0, 1, 2, 3, 4, 5, 6, 7, 8}, pressure, -0.5f, 3.5},
         {"even change, up to a wall", {0, 1, 2, 3, 4, none, none, none, none}, pressure, 0.5f, 4.5},
         {"even change, up to a joint", {0, 1, 2, 3, 4, none, none, none, none}, pressure, 0.5f, 4.5, End::Joint},
+        {"second cell of a heater", {0, 0, 0, 1, 2, 3, 4, 5, 6}, pressure, 0.5f, 2.5},
         {"means of a square", {36, 25, 16, 9, 4, 1, 0, 1, 4}, pressure, 0, 4 - 1. / 12},
         {"mouth of a branch", {8, 8, 8, 8, 8, 6, 3, 1, 0}, flow, 0.5f, 8},
         {"below the mouth", {8, 8, 8, 8, 6, 3, 1, 0, 0}, flow, -0.5f, 8},

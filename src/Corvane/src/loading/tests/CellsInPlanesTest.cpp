@@ -242,6 +242,48 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
     }
 }
 
+// The elements have their values half a cell inside.
+TEST_F(CellsInPlanes, ReachUpToInletsAndOutlets) {
+    run("PLANE:Along\n  Option = XY Plane\n  Z = 0.7 [m]\nEND\nPOINT:Place\n  Option = XYZ\n  Point = 0, 2, 1\nEND\n");
+    for (const int blocks : {1, 2})
+        for (const bool isOpen : {true, false}) {
+            SCOPED_TRACE((isOpen ? "openings, blocks: " : "walls, blocks: ") + std::to_string(blocks));
+            Nodes zones = BlockGrid{
+                .blocks = {1, blocks, 1}, .cells = {4, 4 / blocks, 2}, .pressure = [](double x, double y, double) {
+                    return 100 + 10 * x + y;
+                }}.makeZones();
+            for (Node& zone : zones)
+                for (Node& part : zone.children)
+                    for (Node& condition : part.children)
+                        if (isOpen && condition.name.ends_with(" X"))
+                            condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+            open({base("Base", 3, zones)});
+            const double inside = isOpen ? 0 : 5;
+            EXPECT_NEAR(evaluate("probe(Pressure)@Place"), 102 + inside, 1e-3);
+            EXPECT_NEAR(evaluate("minVal(Pressure)@Along"), 100.5 + inside, 1e-3);
+            EXPECT_NEAR(evaluate("maxVal(Pressure)@Along"), 143.5 - inside, 1e-3);
+        }
+}
+
+// A heater between two cells: the corners of a plane have the means of both.
+TEST_F(CellsInPlanes, HaveTheirMeansBetweenTheirExtremes) {
+    constexpr double rise = 40, start = 4, end = 8;
+    open({base("Base", 3,
+               BlockGrid{.blocks = {1, 1, 1},
+                         .cells = {12, 2, 2},
+                         .pressure = [=](double x, double,
+                                         double) { return 300 + rise * (std::clamp(x, start, end) - start); },
+                         .hasVelocity = true}
+                   .makeZones())});
+    for (double x = 2; x <= 10; x += 0.5) {
+        run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+        const double mean = evaluate("areaAve(Pressure)@Across");
+        EXPECT_NEAR(mean, 300 + rise * (std::clamp(x, start, end) - start), 0.1 * rise) << x;
+        EXPECT_GE(mean, evaluate("minVal(Pressure)@Across") - 1e-3) << x;
+        EXPECT_LE(mean, evaluate("maxVal(Pressure)@Across") + 1e-3) << x;
+    }
+}
+
 TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     const BlockGrid grid{
         .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) { return 100 + 10 * x; }};
