@@ -5,7 +5,6 @@
 #include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
-#include "Corvane/src/variables/StoredHeat.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
 #include "yol/DataHandling/WeightedSum.h"
@@ -13,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <ranges>
@@ -43,9 +43,6 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
     Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
                    std::vector<char>(count)}};
-    const auto mayBeKnown = [](const Field& field) { return field.stored.isKnown || field.stored.isToBeConfirmed; };
-    if (std::ranges::any_of(fields, mayBeKnown))
-        inside.stored.resize(count);
     std::vector<Triplet> ratios(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -56,9 +53,6 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             const Triplet alongAxes = field.conductivityIn ? field.conductivityIn(element) : Triplet(1, 1, 1);
             const float conductivity = std::max({alongAxes[0], alongAxes[1], alongAxes[2]});
             inside.values[i] = isDefined(value) ? value : unknown;
-            if (const float stored = mayBeKnown(field) ? field.stored.heatIn(element) : 0;
-                stored != 0 && isDefined(stored))
-                inside.stored[i] = stored;
             inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
             const bool isKnown = isDefined(conductivity) && std::min({alongAxes[0], alongAxes[1], alongAxes[2]}) > 0;
             inside.conductivities[i] = isKnown ? conductivity : unknown;
@@ -74,51 +68,9 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     if (std::ranges::any_of(ratios, [](const Triplet& ratio) { return std::min({ratio[0], ratio[1], ratio[2]}) < 1; }))
         inside.ratios = std::move(ratios);
     findAcrossOpens(inside);
-    confirmStored(fields, inside);
+    inside.byTimesteps = StoredInCells::find(fields, inside);
+    inside.stored = inside.byTimesteps.findCounting(sides_);
     return inside;
-}
-
-void CellBalances::confirmStored(const std::vector<Field>& fields, Inside& inside) const {
-    constexpr double close = 0.2;
-    const auto isToBeConfirmed = [](const Field& field) { return field.stored.isToBeConfirmed; };
-    if (std::ranges::none_of(fields, isToBeConfirmed))
-        return;
-    std::vector<float> stored = std::exchange(inside.stored, {});
-    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
-    struct Fit {
-        double products = 0, squares = 0, apart = 0, all = 0, scale = 1;
-        double findBest() const { return products > 0 ? products / squares : 0; }
-    };
-    std::vector<Fit> fits(fields.size());
-    const auto forInside = [&](auto visit) {
-        for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-            if (const double gain = double(gains[i].net); !std::isnan(gain))
-                visit(fits[sides_.cells[i].mesh], gain, double(stored[i] * sides_.cells[i].volume));
-    };
-    forInside([](Fit& fit, double gain, double heat) {
-        fit.products += gain * heat;
-        fit.squares += heat * heat;
-    });
-    for (size_t m = 0; m < fields.size(); ++m)
-        if (fields[m].stored.isToBeScaled)
-            fits[m].scale = fits[m].findBest();
-    forInside([](Fit& fit, double gain, double heat) {
-        fit.apart += std::abs(gain - fit.scale * heat);
-        fit.all += std::abs(gain);
-    });
-    const auto isConfirmed = [&](uint32_t m) {
-        const bool isLikely = !fields[m].conductivityIn || fits[m].scale * usualCapacity < mostCapacity;
-        return !isToBeConfirmed(fields[m]) || (isLikely && fits[m].apart < close * fits[m].all);
-    };
-    inside.unconfirmed.resize(stored.size());
-    for (size_t i = 0; i < stored.size(); ++i) {
-        const uint32_t m = sides_.cells[i].mesh;
-        if (isConfirmed(m))
-            stored[i] *= float(fits[m].scale);
-        else
-            inside.unconfirmed[i] = std::exchange(stored[i], 0.f) * float(fits[m].findBest());
-    }
-    inside.stored = std::move(stored);
 }
 
 void CellBalances::findAcrossOpens(Inside& inside) const {
@@ -796,18 +748,16 @@ std::vector<char> CellBalances::findContradicted(const Inside& inside, std::vect
 
 // Whether a solid that doesn't tell it everywhere may make or store heat: some of its cells do so, other solids warm
 // up, or it does by the timesteps. `made`: by volume, `flows`: outwards, by area.
-bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made,
-                               const std::vector<float>& flows, bool isWarming) const {
+bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
+                               const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const {
     constexpr double considerable = 0.1, usualConductivity = 10;
-    const NumberedElements elements(*sides_.domains[domain].mesh);
     double known = 0, stored = 0, passing = 0;
     for (size_t i = 0; i < sides_.atSides; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         if (cell.mesh != domain)
             continue;
         known += std::isnan(made[i]) ? 0 : double(made[i] * cell.volume);
-        if (const float heat = field.stored.heatIn ? field.stored.heatIn(elements[cell.element]) : 0; isDefined(heat))
-            stored += double(std::abs(heat) * cell.volume);
+        stored += field.stored.heatIn ? double(std::abs(byTimesteps.seeming[i].now) * cell.volume) : 0;
         for (const Open& open : sides_.opensOf(i))
             if (const float flow = flows[size_t(&open - sides_.opens.data())]; !std::isnan(flow))
                 passing += double(std::abs(flow) * open.area.length());
@@ -822,6 +772,42 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
     return isWarming || mayStore;
 }
 
+// What leaves the cells at sides, by their balances.
+std::vector<float> CellBalances::findOut(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                                         const Inside& inside) const {
+    std::vector<float> out = MadeHeat(sides_).findInside(gains);
+    takeEven(fields, gains, inside.made, out);
+    MadeHeat(sides_).goOnToSides(gains, out);
+    out.resize(sides_.atSides);
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = gains[i].net + (std::isnan(out[i]) ? 0 : out[i] * sides_.cells[i].volume);
+    return out;
+}
+
+CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fields, const Inside& inside) const {
+    const StoredInCells& stored = inside.byTimesteps;
+    if (stored.seeming.empty())
+        return {};
+    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
+    const std::vector<float> out = findOut(fields, gains, inside);
+    const auto findMore = [&](auto findStored) {
+        std::vector<Gain> otherwise = gains;
+        for (size_t i = 0; i < gains.size(); ++i) {
+            const StoredInCells::Share& share = stored.shares[sides_.cells[i].mesh];
+            otherwise[i].net += (inside.stored[i] - share.counting * findStored(stored.seeming[i], share)) *
+                                sides_.cells[i].volume;
+        }
+        std::vector<float> more = findOut(fields, otherwise, inside);
+        std::ranges::transform(more, out, more.begin(), std::minus<float>());
+        return more;
+    };
+    using Heat = StoredHeat::InElement;
+    using Share = StoredInCells::Share;
+    return {findMore([](const Heat& heat, const Share&) { return heat.since; }),
+            findMore([](const Heat& heat, const Share&) { return heat.until; }),
+            findMore([](const Heat& heat, const Share& share) { return share.isSure ? heat.now : 0; })};
+}
+
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
 // Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: only
 // other timesteps tell what cools down.
@@ -833,20 +819,25 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
     for (size_t m = 0; m < fields.size(); ++m)
         if (fields[m].stored.mayBe)
             guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
-    const auto findStored = [&](uint32_t cell) { // by volume
-        const bool isTold = fields[sides_.cells[cell].mesh].stored.heatIn != nullptr && !inside.unconfirmed.empty();
-        return isTold ? std::abs(inside.unconfirmed[cell]) : -made[cell];
-    };
+    const StoredInCells& stored = inside.byTimesteps;
+    const Otherwise more = findOtherwise(fields, inside);
     for (size_t i = 0; i < flows.size(); ++i) {
         const Open& open = sides_.opens[i];
         const SideCells::Cell& cell = sides_.cells[open.cell];
         if (guessed[cell.mesh].empty() || std::isnan(flows[i]))
             continue;
-        const bool isTold =
-            open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]);
-        const float area = open.area.length(), share = cell.volume / float(sides_.opensOf(open.cell).size()),
-                    stored = isTold ? 0 : findStored(open.cell) * share - float(inside.findRounding(i)) * area;
-        guessed[cell.mesh][open.face] = {flows[i] * area, stored > 0 ? stored : 0};
+        const float area = open.area.length(), share = 1 / float(sides_.opensOf(open.cell).size());
+        GuessedHeat& heat = guessed[cell.mesh][open.face];
+        heat.heat = flows[i] * area;
+        if (open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]))
+            continue;
+        heat.rounding = float(inside.findRounding(i)) * area;
+        if (!stored.seeming.empty() && stored.shares[cell.mesh].counting > 0) {
+            heat.since = more.since[open.cell] * share;
+            heat.until = more.until[open.cell] * share;
+            heat.stored = std::abs(more.ifSure[open.cell] * share);
+        } else if (made[open.cell] < 0 || (!stored.seeming.empty() && stored.seeming[open.cell].now < 0))
+            heat.stored = std::abs(made[open.cell] * cell.volume * share);
     }
     return guessed;
 }
@@ -917,7 +908,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
         all[m].isHeatTold =
-            !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
+            !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], inside.byTimesteps, told.made, flows, isWarming));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;

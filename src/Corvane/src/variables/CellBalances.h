@@ -4,6 +4,7 @@
 #include "Corvane/src/variables/DirectedSolids.h"
 #include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/JointCoats.h"
+#include "Corvane/src/variables/StoredInCells.h"
 
 namespace yol {
 
@@ -47,8 +48,7 @@ class CellBalances {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
-        // What cells seem to store, by volume, where those inside don't confirm it; none where no other timestep tells.
-        std::vector<float> unconfirmed{};
+        StoredInCells byTimesteps{};
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
@@ -90,9 +90,6 @@ class CellBalances {
                       const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
-    // Leaves what solids store out where the cells inside don't take in as much. Where the results don't tell how much
-    // heat a solid takes to warm up, these do.
-    void confirmStored(const std::vector<Field>& fields, Inside& inside) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
     DirectedSolids learnDirections(const std::vector<Field>& fields, Inside& inside) const;
     void findAcrossOpens(Inside& inside) const;
@@ -104,6 +101,14 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
+    std::vector<float> findOut(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                               const Inside& inside) const;
+    // How much more would leave each cell at a side by the timestep before or after the one that is shown alone, and if
+    // only what solids surely store counted. None without other timesteps.
+    struct Otherwise {
+        std::vector<float> since{}, until{}, ifSure{};
+    };
+    Otherwise findOtherwise(const std::vector<Field>& fields, const Inside& inside) const;
     std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,
                                                       const std::vector<float>& made,
                                                       const std::vector<float>& flows) const;
@@ -123,8 +128,8 @@ class CellBalances {
     // `atNodes`: what flows by the slopes there, which stay where no others are known.
     std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
                                        const std::vector<float>& atNodes) const;
-    bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
-                     bool isWarming) const;
+    bool mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
+                     const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const;
 
     void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

@@ -42,11 +42,11 @@ static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool 
     if (!showsInstant(task.results.getCaseName()))
         return {};
     if (task.results.getTransientInfoMap().size() < 2)
-        return {true, false, false, false, {}};
+        return {true, false, false, {}};
     const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
-    const bool isCapacityKnown = isConductivityKnown && stored->isCapacityKnown(),
-               isKnown = isCapacityKnown && stored->isSteady();
-    return {true, isKnown, !isKnown, !isCapacityKnown, [stored](const Shape& element) { return (*stored)(element); }};
+    const bool isCapacityKnown = isConductivityKnown && stored->isCapacityKnown();
+    return {true, isCapacityKnown, isCapacityKnown && stored->isSteady(),
+            [stored](const Shape& element) { return (*stored)(element); }};
 }
 
 static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,

@@ -26,23 +26,21 @@ struct Told {
 
 bool isGuessed(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
                const std::vector<GuessedHeat>& heats) {
-    constexpr double considerable = 0.3, hardlyAny = 1e-3; // the latter: beside all that passes the solid
+    constexpr double considerable = 0.1, little = 0.1; // the latter: beside all that passes the solid
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
-    double heat = 0, stored = 0;
+    GuessedHeat all;
     for (const auto& [domain, faceSets] : boundary.faceSets)
         if (domain == mesh.getName())
             forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
                 const size_t number = outer.find({elements.numberOf(face.element), face.side});
-                if (number < heats.size()) {
-                    heat += double(heats[number].heat);
-                    stored += double(heats[number].stored);
-                }
+                if (number < heats.size())
+                    all += heats[number];
             });
     double passing = 0;
     for (const GuessedHeat& one : heats)
         passing += std::abs(double(one.heat));
-    return stored > considerable * std::abs(heat) && stored > hardlyAny * passing;
+    return all.findUnsure() > considerable * std::max(std::abs(double(all.heat)), little * passing);
 }
 
 } // namespace

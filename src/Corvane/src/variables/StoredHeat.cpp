@@ -19,12 +19,10 @@ constexpr size_t stepsForRate = 3;
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
     : mesh_(mesh), temperature_(temperature), results_(results) {
     readCapacity();
+    readSteps();
 }
 
 void StoredHeat::readSteps() {
-    if (areStepsRead_)
-        return;
-    areStepsRead_ = true;
     for (const Instant& instant : findInstantsAround(results_, stepsForRate)) {
         std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instant.timestep);
         if (!values) {
@@ -35,20 +33,16 @@ void StoredHeat::readSteps() {
     }
 }
 
-StoredHeat::Rates StoredHeat::findRates(const Shape& element) const {
-    const auto findRate = [&](const Step& from, const Step& to) {
-        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-        return from.values.has(element) && to.values.has(element)
-                   ? double(to.values[element].x() - from.values[element].x()) / (to.time - from.time)
-                   : unknown;
-    };
-    return {findRate(steps_[0], steps_[1]), findRate(steps_[steps_.size() - 2], steps_.back())};
+double StoredHeat::findRate(const Shape& element, size_t from) const {
+    const Step &before = steps_[from], &after = steps_[from + 1];
+    return before.values.has(element) && after.values.has(element)
+               ? double(after.values[element].x() - before.values[element].x()) / (after.time - before.time)
+               : std::numeric_limits<double>::quiet_NaN();
 }
 
-bool StoredHeat::isSteady() {
+bool StoredHeat::isSteady() const {
     constexpr double most = 0.3; // that it changes by, beside the larger rate
     constexpr size_t grain = 1 << 14;
-    readSteps();
     if (steps_.size() < 3 || steps_[0].time >= 0)
         return false;
     const NumberedElements elements(mesh_);
@@ -60,7 +54,8 @@ bool StoredHeat::isSteady() {
     parallelFor(count, grain, [&](size_t begin, size_t end) {
         Sums& sums = ofBlocks[begin / grain];
         for (size_t i = begin; i < end; ++i) {
-            const auto [before, after] = findRates(elements[uint32_t(i)]);
+            const Shape element = elements[uint32_t(i)];
+            const double before = findRate(element, 0), after = findRate(element, 1);
             sums.changes += std::abs(after - before);
             sums.rates += std::max(std::abs(before), std::abs(after));
         }
@@ -86,19 +81,22 @@ void StoredHeat::readCapacity() {
         capacity_ = {ElementValues(*density, mesh_), ElementValues(*ofMass, mesh_)};
 }
 
-float StoredHeat::operator()(const Shape& element) {
-    readSteps();
+StoredHeat::InElement StoredHeat::operator()(const Shape& element) const {
+    constexpr InElement unknown{UNDEFINED, UNDEFINED, UNDEFINED};
     if (steps_.empty() || (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element))))
-        return UNDEFINED;
+        return unknown;
     double rise = 0;
     for (const Step& step : steps_) {
         if (!step.values.has(element))
-            return UNDEFINED;
+            return unknown;
         rise += step.part * double(step.values[element].x());
     }
     const double capacity =
         capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usualCapacity;
-    return float(rise * capacity);
+    const auto shown = size_t(std::ranges::find(steps_, 0, &Step::time) - steps_.begin());
+    const size_t last = steps_.size() - 2; // at the ends both are the same
+    return {float(rise * capacity), float(findRate(element, shown > 0 ? shown - 1 : 0) * capacity),
+            float(findRate(element, std::min(shown, last)) * capacity)};
 }
 
 std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {

@@ -13,14 +13,18 @@ constexpr double usualCapacity = 2e6, mostCapacity = 3 * usualCapacity;
 // around the one that is shown tell how fast that goes, density and heat capacity how much it takes.
 class StoredHeat {
   public:
+    struct InElement { // by volume and time
+        float now = 0;              // undefined where nothing tells it
+        float since = 0, until = 0; // on the way from the timestep before the one that is shown, or to the next
+    };
+
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
     bool isCapacityKnown() const { return capacity_.has_value(); } // by the density and heat capacity in the results
     // Whether it warms up as fast after this timestep as before. Else the timesteps may not tell the rate at this
     // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
-    bool isSteady();
-    // Else roughly; undefined where nothing tells it.
-    float operator()(const Shape& element);
+    bool isSteady() const;
+    InElement operator()(const Shape& element) const;
 
   private:
     struct Step {
@@ -28,21 +32,17 @@ class StoredHeat {
         std::shared_ptr<const Variable> variable;
         ElementValues values;
     };
-    struct Rates { // between the first two of three timesteps, and the last two
-        double before, after;
-    };
     struct Capacity {
         ElementValues density, ofMass;
     };
     void readCapacity();
-    // Once, which takes as long for each timestep as for the one that is shown.
-    void readSteps();
-    Rates findRates(const Shape& element) const; // not a number where the results lack them
+    void readSteps(); // which takes as long for each timestep as for the one that is shown
+    // From one timestep to the next; not a number where the results lack them.
+    double findRate(const Shape& element, size_t from) const;
 
     const DomainGeometry& mesh_;
     const std::string temperature_;
     TROVDIImp& results_;
-    bool areStepsRead_ = false;
     std::vector<Step> steps_; // two or three; none where no other one tells how the temperatures change
     std::optional<Capacity> capacity_;
 };
