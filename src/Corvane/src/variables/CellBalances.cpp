@@ -793,7 +793,7 @@ CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fi
     const auto findMore = [&](auto findStored) {
         std::vector<Gain> otherwise = gains;
         for (size_t i = 0; i < gains.size(); ++i) {
-            const StoredInCells::Share& share = stored.shares[sides_.cells[i].mesh];
+            const StoredShare& share = stored.shares[sides_.cells[i].mesh];
             otherwise[i].net += (inside.stored[i] - share.counting * findStored(stored.seeming[i], share)) *
                                 sides_.cells[i].volume;
         }
@@ -801,11 +801,9 @@ CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fi
         std::ranges::transform(more, out, more.begin(), std::minus<float>());
         return more;
     };
-    using Heat = StoredHeat::InElement;
-    using Share = StoredInCells::Share;
-    return {findMore([](const Heat& heat, const Share&) { return heat.since; }),
-            findMore([](const Heat& heat, const Share&) { return heat.until; }),
-            findMore([](const Heat& heat, const Share& share) { return share.isSure ? heat.now : 0; })};
+    using Heat = StoredHeat::Seeming;
+    return {findMore([](const Heat& heat, const StoredShare&) { return heat.byNearest; }),
+            findMore([](const Heat& heat, const StoredShare& share) { return share.isSure ? heat.now : 0; })};
 }
 
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
@@ -833,8 +831,7 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
             continue;
         heat.rounding = float(inside.findRounding(i)) * area;
         if (!stored.seeming.empty() && stored.shares[cell.mesh].counting > 0) {
-            heat.since = more.since[open.cell] * share;
-            heat.until = more.until[open.cell] * share;
+            heat.byNearest = more.byNearest[open.cell] * share;
             heat.stored = std::abs(more.ifSure[open.cell] * share);
         } else if (made[open.cell] < 0 || (!stored.seeming.empty() && stored.seeming[open.cell].now < 0))
             heat.stored = std::abs(made[open.cell] * cell.volume * share);

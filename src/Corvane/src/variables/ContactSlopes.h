@@ -19,7 +19,7 @@ struct TemperatureInCells {
         bool mayBe = false;                        // the results are of a moment of a run
         bool isCapacityKnown = false;              // else what it stores is but as much as solids usually do
         bool isKnown = false;                      // also without cells inside that bear it out
-        std::function<StoredHeat::InElement(const Shape&)> heatIn; // empty where nothing tells it
+        std::function<StoredHeat::Seeming(const Shape&)> heatIn; // empty where nothing tells it
     } stored{};
 };
 

@@ -147,8 +147,8 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
                      {},
                      task.joints.ofMeshes[i].nodes,
                      showsInstant(task.results.getCaseName())
-                         ? findRisesAtNodes(*task.meshes[i], task.variable, task.results)
-                         : std::vector<double>()};
+                         ? StoredAtNodes::find(*task.meshes[i], task.variable, task.results)
+                         : StoredAtNodes()};
     }
     if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
         return;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <string>
@@ -14,22 +13,23 @@ class Geometry;
 // depends on.
 struct GuessedHeat {
     float heat = 0;
-    // How much more it would be by the timestep before or after the one that is shown alone.
-    float since = 0, until = 0;
+    float byNearest = 0; // how much more it would be by the nearest other timestep alone
     // What warms up the cell or leaves it as it cools down, where only the cells farther inside let guess that.
     float stored = 0;
     float rounding = 0; // of the temperatures
 
     void operator+=(const GuessedHeat& other) {
         heat += other.heat;
-        since += other.since;
-        until += other.until;
+        byNearest += other.byNearest;
         stored += other.stored;
         rounding += other.rounding;
     }
+    GuessedHeat operator*(float part) const {
+        return {heat * part, byNearest * part, stored * part, rounding * part};
+    }
     double findUnsure() const {
         constexpr double part = 0.3; // of such a guess, that is wrong now and then
-        return std::min(std::abs(double(since)), std::abs(double(until))) + part * double(stored) - double(rounding);
+        return std::abs(double(byNearest)) + part * double(stored) - double(rounding);
     }
 };
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.

@@ -101,7 +101,7 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows, c
 static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
     for (const SidesAtNodes::Face& face : sides.faces) {
         const TemperatureAtNodes& solid = sides.solids[face.solid];
-        if (solid.rises.empty())
+        if (solid.stored.heats.empty())
             continue;
         std::vector<GuessedHeat>& guessed = slopes[face.solid].guessed;
         guessed.resize(OuterFaces::of(*solid.mesh).size());
@@ -111,7 +111,7 @@ static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, st
             const TripletD flow =
                 findFlow(TripletD((*solid.slopes)[corner.node]), flows.getConductivity({face.solid, corner.node}));
             heat.heat -= float(flow.dot(TripletD(face.area))) / float(corners.size());
-            heat.stored += float(flows.getGuessed(corner.side)) * face.area.length() / float(corners.size());
+            heat += flows.getGuessed(corner.side) * (face.area.length() / float(corners.size()));
         }
     }
 }

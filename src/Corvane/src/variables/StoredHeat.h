@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/variables/InstantsAround.h"
 
 #include <optional>
 
@@ -13,9 +14,9 @@ constexpr double usualCapacity = 2e6, mostCapacity = 3 * usualCapacity;
 // around the one that is shown tell how fast that goes, density and heat capacity how much it takes.
 class StoredHeat {
   public:
-    struct InElement { // by volume and time
-        float now = 0;              // undefined where nothing tells it
-        float since = 0, until = 0; // on the way from the timestep before the one that is shown, or to the next
+    struct Seeming { // by volume and time; 0 where nothing tells it
+        float now = 0;
+        float byNearest = 0; // of the other timesteps alone
     };
 
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
@@ -24,11 +25,11 @@ class StoredHeat {
     // Whether it warms up as fast after this timestep as before. Else the timesteps may not tell the rate at this
     // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
     bool isSteady() const;
-    InElement operator()(const Shape& element) const;
+    Seeming operator()(const Shape& element) const;
 
   private:
     struct Step {
-        double time, part; // after that of the timestep that is shown, in s; and what a value there counts for the rate
+        Instant instant;
         std::shared_ptr<const Variable> variable;
         ElementValues values;
     };
@@ -47,7 +48,12 @@ class StoredHeat {
     std::optional<Capacity> capacity_;
 };
 
-// How fast the temperature rises at each node of a mesh, in K/s. None where no other timestep tells it.
-std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
+// The same at the nodes of a solid.
+struct StoredAtNodes {
+    std::vector<StoredHeat::Seeming> heats{}; // none where no other timestep tells them
+    bool isCapacityKnown = false;
+
+    static StoredAtNodes find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
+};
 
 } // namespace yol

@@ -1,0 +1,66 @@
+#include "Corvane/src/variables/StoredShare.h"
+
+#include "Corvane/src/variables/StoredHeat.h"
+
+#include <cmath>
+
+namespace yol {
+
+namespace {
+
+// How what flows into the parts follows from what they seem to store, and from what a heater makes.
+class Fit {
+  public:
+    explicit Fit(std::span<const StoredShare::Part> parts) : parts_(parts) {
+        for (const StoredShare::Part& part : parts) {
+            volume_ += part.volume;
+            gained_ += part.gained;
+            stored_ += part.stored;
+            products_ += part.gained * part.stored / part.volume;
+            squares_ += part.stored * part.stored / part.volume;
+        }
+    }
+    // `isHeated`: then a heater may make the same everywhere.
+    double findShare(bool isHeated) const {
+        constexpr double faint = 1e-6;
+        const double products = products_ - (isHeated ? gained_ * stored_ / volume_ : 0),
+                     squares = squares_ - (isHeated ? stored_ * stored_ / volume_ : 0);
+        return squares > faint * squares_ ? products / squares : 0;
+    }
+    double findRest(double share, bool isHeated) const {
+        const double even = isHeated ? (gained_ - share * stored_) / volume_ : 0;
+        double rest = 0;
+        for (const StoredShare::Part& part : parts_)
+            rest += std::abs(part.gained - share * part.stored - even * part.volume);
+        return rest;
+    }
+
+  private:
+    std::span<const StoredShare::Part> parts_;
+    double volume_ = 0, gained_ = 0, stored_ = 0, products_ = 0, squares_ = 0;
+};
+
+} // namespace
+
+StoredShare StoredShare::find(std::span<const Part> inside, double passing, const Known& known) {
+    constexpr double close = 0.2, hardlyAny = 1e-3;
+    if (inside.empty())
+        return {known.isAlsoOutside ? 1.f : 0.f};
+    double stored = 0;
+    for (const Part& part : inside)
+        stored += std::abs(part.stored);
+    // Else a run begins with this timestep, and the next one tells nothing of it.
+    const bool isFlowing = passing > hardlyAny * stored;
+    if (known.isCapacity)
+        return {isFlowing ? 1.f : 0.f};
+    const Fit fit(inside);
+    for (const bool isHeated : {false, true})
+        if (const double share = fit.findShare(isHeated);
+            share > 0 && (!known.isConducting || share * usualCapacity < mostCapacity) &&
+            fit.findRest(share, isHeated) < close * fit.findRest(0, isHeated))
+            return {float(share)};
+    const bool isUsual = known.isConducting && isFlowing && fit.findRest(1, true) <= fit.findRest(0, true);
+    return {isUsual ? 1.f : 0.f, false};
+}
+
+} // namespace yol
