@@ -793,17 +793,16 @@ CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fi
     const auto findMore = [&](auto findStored) {
         std::vector<Gain> otherwise = gains;
         for (size_t i = 0; i < gains.size(); ++i) {
-            const StoredShare& share = stored.shares[sides_.cells[i].mesh];
-            otherwise[i].net += (inside.stored[i] - share.counting * findStored(stored.seeming[i], share)) *
-                                sides_.cells[i].volume;
+            const float other = findStored(stored.seeming[i], stored.shares[sides_.cells[i].mesh]);
+            otherwise[i].net += (inside.stored[i] - other) * sides_.cells[i].volume;
         }
         std::vector<float> more = findOut(fields, otherwise, inside);
         std::ranges::transform(more, out, more.begin(), std::minus<float>());
         return more;
     };
     using Heat = StoredHeat::Seeming;
-    return {findMore([](const Heat& heat, const StoredShare&) { return heat.byNearest; }),
-            findMore([](const Heat& heat, const StoredShare& share) { return share.isSure ? heat.now : 0; })};
+    return {findMore([](const Heat& heat, const StoredShare& share) { return share.counting * heat.byNearest; }),
+            findMore([](const Heat& heat, const StoredShare& share) { return share.otherwise * heat.now; })};
 }
 
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
@@ -817,7 +816,6 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
     for (size_t m = 0; m < fields.size(); ++m)
         if (fields[m].stored.mayBe)
             guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
-    const StoredInCells& stored = inside.byTimesteps;
     const Otherwise more = findOtherwise(fields, inside);
     for (size_t i = 0; i < flows.size(); ++i) {
         const Open& open = sides_.opens[i];
@@ -830,11 +828,11 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
         if (open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]))
             continue;
         heat.rounding = float(inside.findRounding(i)) * area;
-        if (!stored.seeming.empty() && stored.shares[cell.mesh].counting > 0) {
+        if (fields[cell.mesh].stored.heatIn) {
             heat.byNearest = more.byNearest[open.cell] * share;
-            heat.stored = std::abs(more.ifSure[open.cell] * share);
-        } else if (made[open.cell] < 0 || (!stored.seeming.empty() && stored.seeming[open.cell].now < 0))
-            heat.stored = std::abs(made[open.cell] * cell.volume * share);
+            heat.stored = std::abs(more.byShare[open.cell] * share);
+        } else
+            heat.stored = std::max(-made[open.cell] * cell.volume * share, 0.f);
     }
     return guessed;
 }

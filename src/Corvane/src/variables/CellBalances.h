@@ -103,10 +103,10 @@ class CellBalances {
     std::vector<double> findUnevenness(const Inside& inside) const;
     std::vector<float> findOut(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                const Inside& inside) const;
-    // How much more would leave each cell at a side by the nearest other timestep alone, and if only what solids surely
-    // store counted. None without other timesteps.
+    // How much more would leave each cell at a side by the nearest other timestep alone, and by the other share that is
+    // as likely to be stored. None without other timesteps.
     struct Otherwise {
-        std::vector<float> byNearest{}, ifSure{};
+        std::vector<float> byNearest{}, byShare{};
     };
     Otherwise findOtherwise(const std::vector<Field>& fields, const Inside& inside) const;
     std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,

@@ -244,29 +244,25 @@ std::vector<double> findMade(const Geometry& mesh, const SharedArray<Balance>& b
     return made;
 }
 
-// What the heats at the nodes on sides depend on. `balances`: with what counts as stored.
+// What the heats at the nodes on sides depend on.
 std::vector<GuessedHeat> findGuessed(const TemperatureAtNodes& solid, const StoredShare& share,
-                                     const SharedArray<Balance>& balances, const std::vector<double>& made,
+                                     const SharedArray<Balance>& balances,
                                      const ScratchList<char>& areNear, const std::vector<char>& isOnSide) {
     const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     std::vector<GuessedHeat> guessed(stored.size());
     const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
         SharedArray<Balance> more(balances);
         for (size_t i = 0; i < stored.size(); ++i)
-            more[i].heat = double(share.counting * (findOther(stored[i]) - stored[i].now)) * more[i].volume;
+            more[i].heat = double(findOther(stored[i]) - share.counting * stored[i].now) * more[i].volume;
         const std::vector<double> madeMore = findMade(*solid.mesh, more, areNear, isOnSide);
         for (size_t i = 0; i < stored.size(); ++i)
             if (isOnSide[i] && !std::isnan(madeMore[i]))
                 guessed[i].*part = float(more[i].heat - madeMore[i] * more[i].volume);
     };
-    if (share.counting > 0) {
-        findMore(&GuessedHeat::byNearest, [](const StoredHeat::Seeming& heat) { return heat.byNearest; });
-        if (!share.isSure)
-            findMore(&GuessedHeat::stored, [](const StoredHeat::Seeming&) { return 0.f; });
-    } else
-        for (size_t i = 0; i < stored.size(); ++i)
-            if (isOnSide[i] && made[i] * double(stored[i].now) < 0)
-                guessed[i].stored = float(made[i] * balances[i].volume);
+    findMore(&GuessedHeat::byNearest,
+             [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
+    if (share.otherwise != share.counting)
+        findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
     for (GuessedHeat& heat : guessed)
         heat.stored = std::abs(heat.stored);
     return guessed;
@@ -303,7 +299,7 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
             uneven,
             isHeatTold,
             share.counting > 0,
-            findGuessed(solid, share, balances, made, areNear, isOnSide)};
+            findGuessed(solid, share, balances, areNear, isOnSide)};
 }
 
 } // namespace yol

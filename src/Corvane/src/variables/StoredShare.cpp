@@ -44,23 +44,28 @@ class Fit {
 
 StoredShare StoredShare::find(std::span<const Part> inside, double passing, const Known& known) {
     constexpr double close = 0.2, hardlyAny = 1e-3;
+    constexpr double ofBestConductor = 0.004f; // that takes the usual heat, if others conduct 1 W/m/K
+    const auto take = [](double share) { return StoredShare{float(share), float(share)}; };
     if (inside.empty())
-        return {known.isAlsoOutside ? 1.f : 0.f};
+        return take(known.isAlsoOutside);
     double stored = 0;
     for (const Part& part : inside)
         stored += std::abs(part.stored);
     // Else a run begins with this timestep, and the next one tells nothing of it.
-    const bool isFlowing = passing > hardlyAny * stored;
+    const bool isFlowing = passing > hardlyAny * stored * (known.isConducting ? 1 : ofBestConductor);
     if (known.isCapacity)
-        return {isFlowing ? 1.f : 0.f};
+        return take(isFlowing);
     const Fit fit(inside);
     for (const bool isHeated : {false, true})
         if (const double share = fit.findShare(isHeated);
             share > 0 && (!known.isConducting || share * usualCapacity < mostCapacity) &&
             fit.findRest(share, isHeated) < close * fit.findRest(0, isHeated))
-            return {float(share)};
-    const bool isUsual = known.isConducting && isFlowing && fit.findRest(1, true) <= fit.findRest(0, true);
-    return {isUsual ? 1.f : 0.f, false};
+            return take(share);
+    if (!isFlowing)
+        return {};
+    if (!known.isConducting)
+        return {0, float(ofBestConductor)};
+    return fit.findRest(1, true) <= fit.findRest(0, true) ? StoredShare{1, 0} : StoredShare{0, 1};
 }
 
 } // namespace yol

@@ -17,7 +17,7 @@ struct StoredShare {
     };
 
     float counting = 0;
-    bool isSure = true; // else nothing tells how much heat the solid takes, and it is taken to be as much as usual
+    float otherwise = 0; // the same, unless nothing tells how much heat the solid takes: then that is as likely
 
     // `passing`: all that flows into the parts, and out of them.
     static StoredShare find(std::span<const Part> inside, double passing, const Known& known);

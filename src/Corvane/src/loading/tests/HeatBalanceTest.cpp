@@ -1577,7 +1577,7 @@ TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
 // let guess that where they take as much but warm up more or less than each other. Where the heat capacity tells it, or
 // a heater makes as much in a steady plate, it isn't guessed.
 TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
-    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
+    constexpr double capacity = 3e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
         double warming; // W/m^3; it is made where it is below 0
