@@ -16,9 +16,9 @@ struct TemperatureInCells {
     TripletYOLVector* slopes = nullptr;                  // at the nodes
     // What a solid stores as it warms up or cools down.
     struct Storage {
-        bool mayBe = false;                        // the results are of a moment of a run
-        bool isCapacityKnown = false;              // else what it stores is but as much as solids usually do
-        bool isKnown = false;                      // also without cells inside that bear it out
+        bool mayBe = false;           // the results are of a moment of a run
+        bool isCapacityKnown = false; // else what it stores is but as much as solids usually do
+        bool isKnown = false;         // also without cells inside that bear it out
         std::function<StoredHeat::Seeming(const Shape&)> heatIn; // empty where nothing tells it
     } stored{};
 };

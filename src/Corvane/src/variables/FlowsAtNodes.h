@@ -82,10 +82,10 @@ class FlowsAtNodes {
     }
 
     const SidesAtNodes& sides_;
-    std::vector<double> heats_;   // that come in at each node
-    std::vector<double> flows_;   // by side
+    std::vector<double> heats_;        // that come in at each node
+    std::vector<double> flows_;        // by side
     std::vector<GuessedHeat> guessed_; // by side
-    std::vector<double> made_;    // by side in a joint, by area: friction or a current heats both solids
+    std::vector<double> made_;         // by side in a joint, by area: friction or a current heats both solids
     std::vector<bool> isHeatTold_, isStoredKnown_;           // by solid
     bool areMadeEvenly_ = true;                              // the heats, within each solid
     std::vector<double> relative_;                           // conductivities of the solids, where the file has none

@@ -24,9 +24,7 @@ struct GuessedHeat {
         stored += other.stored;
         rounding += other.rounding;
     }
-    GuessedHeat operator*(float part) const {
-        return {heat * part, byNearest * part, stored * part, rounding * part};
-    }
+    GuessedHeat operator*(float part) const { return {heat * part, byNearest * part, stored * part, rounding * part}; }
     double findUnsure() const {
         constexpr double part = 0.3; // of such a guess, that is wrong now and then
         return std::abs(double(byNearest)) + part * double(stored) - double(rounding);

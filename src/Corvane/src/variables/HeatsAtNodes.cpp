@@ -246,8 +246,8 @@ std::vector<double> findMade(const Geometry& mesh, const SharedArray<Balance>& b
 
 // What the heats at the nodes on sides depend on.
 std::vector<GuessedHeat> findGuessed(const TemperatureAtNodes& solid, const StoredShare& share,
-                                     const SharedArray<Balance>& balances,
-                                     const ScratchList<char>& areNear, const std::vector<char>& isOnSide) {
+                                     const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                                     const std::vector<char>& isOnSide) {
     const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     std::vector<GuessedHeat> guessed(stored.size());
     const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
@@ -259,8 +259,7 @@ std::vector<GuessedHeat> findGuessed(const TemperatureAtNodes& solid, const Stor
             if (isOnSide[i] && !std::isnan(madeMore[i]))
                 guessed[i].*part = float(more[i].heat - madeMore[i] * more[i].volume);
     };
-    findMore(&GuessedHeat::byNearest,
-             [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
+    findMore(&GuessedHeat::byNearest, [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
     if (share.otherwise != share.counting)
         findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
     for (GuessedHeat& heat : guessed)
@@ -274,8 +273,8 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     constexpr size_t rowsOfWave = 2; // heat that has just come in takes another course there than that of a heater
     const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide),
-                            areFarther = stored.empty() ? ScratchList<char>()
-                                                        : addNeighbours(*solid.mesh, isOnSide, rowsOfWave);
+                            areFarther =
+                                stored.empty() ? ScratchList<char>() : addNeighbours(*solid.mesh, isOnSide, rowsOfWave);
     SharedArray<Balance> balances = findBalances(solid, stored.empty() ? areNear : areFarther, balancing);
     const StoredShare share = findShare(solid, areFarther, isOnSide, balances);
     for (size_t i = 0; i < stored.size(); ++i)

@@ -16,7 +16,7 @@ struct HeatsAtNodes {
     double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than the next ones
     // Else the solid warms up, and some of it is so thin that no nodes inside tell how much heat that takes.
     bool isHeatTold = true;
-    bool isStoredKnown = false; // it warms up or cools down, and other timesteps tell how much heat that takes
+    bool isStoredKnown = false;         // it warms up or cools down, and other timesteps tell how much heat that takes
     std::vector<GuessedHeat> guessed{}; // what comes in depends on; none without other timesteps
     // Else heat is made unevenly, or the solid conducts better in some directions: then its nodes tell little of how it
     // conducts beside others.

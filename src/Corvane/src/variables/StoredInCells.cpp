@@ -40,9 +40,8 @@ StoredInCells StoredInCells::find(const std::vector<TemperatureInCells>& fields,
         }
     for (size_t m = 0; m < fields.size(); ++m) {
         const TemperatureInCells::Storage& storage = fields[m].stored;
-        stored.shares.push_back(
-            StoredShare::find(inside[m], passing[m],
-                              {fields[m].conductivityIn != nullptr, storage.isCapacityKnown, storage.isKnown}));
+        stored.shares.push_back(StoredShare::find(
+            inside[m], passing[m], {fields[m].conductivityIn != nullptr, storage.isCapacityKnown, storage.isKnown}));
     }
     return stored;
 }

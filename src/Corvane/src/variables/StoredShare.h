@@ -7,7 +7,7 @@ namespace yol {
 // How much counts of what a solid seems to store as it warms up, by other timesteps. What flows inside bears that out,
 // or contradicts it.
 struct StoredShare {
-    struct Part { // of a solid, inside
+    struct Part {                                  // of a solid, inside
         double gained = 0, stored = 0, volume = 0; // the former: what flows in
     };
     struct Known {

@@ -1533,19 +1533,21 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
 // At the first timestep, a run may have begun before: then the cells or nodes inside take in what warms them up until
 // the next one, and tell how much heat that takes if the file doesn't. Or it begins there, and nothing flows yet.
 TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
-    constexpr double capacity = 2e6, step = 1e6;           // J/m^3/K, s
-    constexpr std::array stored = {0.1, 0.3, 1., 3., 10.}; // W/m^3, in cells or at nodes
+    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
         std::array<double, 5> temperatures;
         double in;
         bool isCapacityKnown = true, areAtNodes = false;
+        std::array<double, 5> stored = {0.1, 0.3, 1, 3, 10}; // W/m^3, in cells or at nodes
     } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4},
                  {"begins", {300, 300, 300, 300}, 0},
                  {"begun before, without the heat capacity", {300, 300.1, 300.5, 301.9}, 4.4, false},
                  {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
-                 {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true}};
-    for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes] : cases) {
+                 {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true},
+                 {"makes 3 W/m^3 besides", {300, 302, 303, 309}, 23, true, false, {5, 2, 8, 20}},
+                 {"the same without the heat capacity", {300, 302, 303, 309}, 23, false, false, {5, 2, 8, 20}}};
+    for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes, stored] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("Out", "Vertex", {1, 1, 1, 1, 4, 4}), condition("In", "Vertex", {5, 1, 1, 5, 4, 4})})};
