@@ -64,7 +64,8 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
             told.insert(boundary->getName());
             warn(UserMsg("What flows through '%1' by the gradient of '%2' may be far off: much heat warms up the cells "
                          "there, or leaves them as they cool down, and nothing tells exactly how much. Take the "
-                         "HeatFlux that the solver has written, or give that side thinner cells.")
+                         "HeatFlux that the solver has written, or give the file more timesteps, or that side thinner "
+                         "cells.")
                      .arg(StringUtilities::pathBaseName(boundary->getName()))
                      .arg(source));
         }
