@@ -28,13 +28,6 @@ static bool areSame(const std::vector<float>& some, const std::vector<float>& ot
                               [](float a, float b) { return a == b || (std::isnan(a) && std::isnan(b)); });
 }
 
-bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
-    const auto isKnownIn = [&](const Open& one) {
-        return fields[sides_.cells[one.cell].mesh].conductivityIn != nullptr;
-    };
-    return open.facing != SideCells::none && isKnownIn(open) && isKnownIn(sides_.opens[open.facing]);
-}
-
 CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) const {
     const size_t count = sides_.cells.size() - 1;
     std::vector<NumberedElements> elements(sides_.domains.size());
@@ -99,154 +92,6 @@ std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& d
             flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
-    return flows;
-}
-
-// Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
-// the solid beyond tells it, and weigh nothing.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight) {
-    double left = out, all = 0;
-    for (size_t i = 0; i < opens.size(); ++i) {
-        left -= double(flows[i]) * double(opens[i].area.length());
-        all += findWeight(i);
-    }
-    std::vector<double> weights(opens.size());
-    for (size_t i = 0; i < opens.size(); ++i)
-        weights[i] = findWeight(i);
-    for (size_t i = 0; i < opens.size() && all > 0; ++i)
-        flows[i] += float(left / all * weights[i]) / opens[i].area.length();
-}
-
-// What leaves a cell through the faces of which nothing is known.
-static double findRest(double out, std::span<const SideCells::Open> opens, std::span<const float> flows) {
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (!std::isnan(flows[i]))
-            out -= double(flows[i] * opens[i].area.length());
-    return out;
-}
-
-static void takeRest(double rest, std::span<const SideCells::Open> opens, std::span<float> flows) {
-    double area = 0;
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (std::isnan(flows[i]))
-            area += double(opens[i].area.length());
-    std::ranges::replace_if(
-        flows, [](float flow) { return std::isnan(flow); }, float(rest / area));
-}
-
-// Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
-// into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it. `made`: in the joints. Where hardly any is left beside what flows through a
-// cell, its outer faces are insulated.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<Gain>& gains,
-                                        const std::vector<float>& intoSolids, const std::vector<float>& expected,
-                                        const std::vector<Field>& fields, std::vector<float> made,
-                                        const Sharing* held) const {
-    constexpr int steps = 6;
-    constexpr double hardlyAny = 3e-5;
-    std::vector<float> flows = intoSolids;
-    struct Beside { // a cell, and the area of the open face as it would be there
-        uint32_t cell;
-        Triplet area;
-    };
-    const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, const Beside& beside) {
-        for (const Open& other : sides_.opensOf(beside.cell))
-            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, beside.area) > SideCells::alike)
-                return all[size_t(&other - sides_.opens.data())];
-        return unknown;
-    };
-    constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
-    const auto goesOn = [&](const Open& open, const Beside& beside, const Beside& next) {
-        const std::vector<float>& all = held ? held->flows : flows;
-        const float flow = flowOnSideOf(all, open, beside);
-        return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
-    };
-    for (size_t i = 0; i < made.size(); ++i)
-        if (!std::isnan(intoSolids[i]))
-            made[i] = 0;
-    const auto findTold = [&](const Open& open) {
-        const size_t i = size_t(&open - sides_.opens.data());
-        const float known = intoSolids[i];
-        return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] - made[i] : known;
-    };
-    const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
-    const auto findBeside = [&](const Open& open) {
-        if (const float told = findTold(open); !std::isnan(told))
-            return told;
-        float sum = 0, count = 0;
-        for (const uint32_t beside : sides_.besidesOf(open))
-            if (!std::isnan(flows[beside])) {
-                sum += flows[beside];
-                ++count;
-            }
-        if (!sides_.besidesOf(open).empty())
-            return count > 0 ? sum / count : unknown;
-        for (const Link& link : sides_.linksOf(open.cell)) {
-            const Beside beside{link.cell, sides_.turnInto(link, open.area)};
-            const float flow = flowOnSideOf(flows, open, beside);
-            if (std::isnan(flow))
-                continue;
-            sum += flow;
-            ++count;
-            if (const Link* after = sides_.findNext(link)) {
-                const Beside next{after->cell, sides_.turnInto(*after, beside.area)};
-                if (goesOn(open, beside, next))
-                    sum += (flow - flowOnSideOf(flows, open, next)) * link.way.length() / after->way.length();
-            }
-        }
-        return count > 0 ? sum / count : unknown;
-    };
-    const auto isExpectedAt = [&](size_t cell, const Open& open, float least) { // as a part of what leaves the cell
-        const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
-        return std::abs(flow) > least * std::abs(out[cell]);
-    };
-    for (int step = 1; step <= steps; ++step) {
-        std::vector<float> found = flows;
-        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const std::span<const Open> opens = sides_.opensOf(i);
-                const size_t first = size_t(opens.data() - sides_.opens.data());
-                const std::span<float> own(found.data() + first, opens.size());
-                const auto isMissing = [](float flow) { return std::isnan(flow); };
-                const auto untold = std::ranges::count_if(own, isMissing);
-                if (untold == 0 || std::isnan(out[i]))
-                    continue;
-                if (const double rest = findRest(double(out[i]), opens, own);
-                    untold == 1 || std::abs(rest) < hardlyAny * double(gains[i].all)) {
-                    takeRest(rest, opens, own);
-                    continue;
-                }
-                std::ranges::transform(opens, own.begin(), findBeside);
-                const auto missing = std::ranges::count_if(own, isMissing);
-                const bool mayBeLast = missing < std::ssize(own) || (own.size() == 2 && step > steps - 2);
-                const bool isLast = step == steps || (step > steps - 3 && mayBeLast);
-                if (!isLast && missing > 0) { // the cells beside it may know more next time
-                    std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
-                    continue;
-                }
-                // For the rest: all of them, unless nothing tells some that pass much.
-                std::vector<char> isLeft(own.size(), 1);
-                if (missing > 0)
-                    for (size_t k = 0; k < own.size(); ++k)
-                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k], 0.1f);
-                if (std::ranges::count(isLeft, 1) == 0)
-                    std::ranges::fill(isLeft, 1);
-                for (size_t k = 0; k < own.size(); ++k)
-                    own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                const auto findWeight = [&](size_t k) {
-                    if (!isLeft[k])
-                        return 0.;
-                    if (isTold(opens[k])) // but for what the joint makes
-                        return double(std::abs(made[first + k]) * opens[k].area.length());
-                    constexpr float least = std::numeric_limits<float>::min(); // where nothing flows they are alike
-                    return double(held ? held->weights[first + k]
-                                       : (std::abs(own[k]) + least) * opens[k].area.length());
-                };
-                share(double(out[i]), opens, own, findWeight);
-            }
-        });
-        flows = std::move(found);
-    }
     return flows;
 }
 
@@ -659,7 +504,8 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     };
     const auto findFlows = [&](const std::vector<float>& intoSolids) {
         const std::vector<float> out = findOut();
-        return divide(out, gains, intoSolids, expected, fields, HeatOfJoints(sides_, out, intoSolids).getMade(), held);
+        const HeatOfJoints ofJoints(sides_, out, intoSolids);
+        return DividedOutflows::find(sides_, {out, gains, intoSolids, expected, ofJoints.getMade()}, held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);

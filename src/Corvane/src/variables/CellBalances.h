@@ -2,6 +2,7 @@
 
 #include "Corvane/src/variables/ContactSlopes.h"
 #include "Corvane/src/variables/DirectedSolids.h"
+#include "Corvane/src/variables/DividedOutflows.h"
 #include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/StoredInCells.h"
@@ -50,14 +51,10 @@ class CellBalances {
         std::vector<float> made{};
         StoredInCells byTimesteps{};
     };
-    // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
-    // but changes by leaps: it is held while the slopes settle.
-    struct Sharing {
+    struct Sharing : DividedOutflows::Held {
         Sharing(const std::vector<float>& partsIntoSolids, bool mayMakeHeat)
-            : flows(partsIntoSolids.size()), weights(flows.size(), 1), intoSolids(partsIntoSolids),
-              mayJointsMakeHeat(mayMakeHeat) {}
-        std::vector<float> flows;   // outwards, by the area, as they were found
-        std::vector<float> weights; // of the faces
+            : Held{std::vector<float>(partsIntoSolids.size()), std::vector<float>(partsIntoSolids.size(), 1)},
+              intoSolids(partsIntoSolids), mayJointsMakeHeat(mayMakeHeat) {}
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
         bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
@@ -138,14 +135,7 @@ class CellBalances {
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;
 
-    // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
-    // the other.
-    bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<Gain>& gains,
-                              const std::vector<float>& intoSolids, const std::vector<float>& expected,
-                              const std::vector<Field>& fields, std::vector<float> made, const Sharing* held) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;
