@@ -201,14 +201,11 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
     return areBalanced;
 }
 
-// The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
-// differ in how: the right scheme is that with which the balances inside come out even.
-CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields, Inside inside,
-                                                const std::vector<float>& expected) const {
-    constexpr double considerable = 0.01, byFar = 3; // unevenness
-    Told best = findSlopes(fields, inside, expected);
-    if (!sides_.isAslant)
-        return best;
+// What `told` tells beside slopes that no scheme has changed. Where none settles, or none is right though those at the
+// nodes balance, these are left.
+void CellBalances::startBest(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
+                             Told& best) const {
+    constexpr double considerable = 0.01; // unevenness
     best.unevenness = findUnevenness(inside);
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
     best.leftOver.assign(sides_.domains.size(), 0);
@@ -217,20 +214,43 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
             best.unevenness[m] = areBalanced[m] ? considerable : 1;
         else if (best.unevenness[m] == 0) // in fluids, and without cells inside, the first scheme that settles is taken
             best.unevenness[m] = 1;
-    // Where no scheme settles, or none is right though those at the nodes balance, these are left.
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
-    inside.start();
-    const std::vector<Triplet> start = inside.slopes;
+}
+
+void CellBalances::takeBetter(const Told& told, Told& best) const {
     const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
+            findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
+            best.slopes[i] = told.slopes[i];
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        if (told.unevenness[m] < best.unevenness[m]) {
+            best.unevenness[m] = told.unevenness[m];
+            best.leftOver[m] = told.leftOver[m];
+        }
+}
+
+// The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
+// differ in how: the right scheme is that with which the balances inside come out even.
+CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields, Inside inside,
+                                                const std::vector<float>& expected) const {
+    constexpr double byFar = 3; // unevenness
+    Told best = findSlopes(fields, inside, expected);
+    if (!sides_.isAslant)
+        return best;
+    startBest(fields, inside, expected, best);
+    inside.start();
+    const std::vector<Triplet> start = inside.slopes;
     const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
-    const auto tryScheme = [&](Scheme scheme) {
+    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
+    for (const Scheme scheme : schemes) {
         const auto settleBy = [&](bool mayJointsMakeHeat) {
             inside.slopes = start;
             return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
@@ -244,21 +264,10 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
                 unevenness = std::min(unevenness * byFar, 1.);
-        for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
-                findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
-                best.slopes[i] = told.slopes[i];
-        for (size_t m = 0; m < sides_.domains.size(); ++m)
-            if (told.unevenness[m] < best.unevenness[m]) {
-                best.unevenness[m] = told.unevenness[m];
-                best.leftOver[m] = told.leftOver[m];
-            }
-        return std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; });
-    };
-    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
-    for (const Scheme scheme : schemes)
-        if (tryScheme(scheme))
+        takeBetter(told, best);
+        if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
+    }
     return best;
 }
 
@@ -479,31 +488,53 @@ bool CellBalances::isAllMadeKnown(const std::vector<Field>& fields, const Inside
            std::ranges::all_of(fields, [](const Field& field) { return field.conductivityIn != nullptr; });
 }
 
-CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                            const std::vector<float>& expected, const Sharing* held) const {
-    const bool isMadeKnown = isAllMadeKnown(fields, inside);
-    const std::vector<Gain> gains = inside.findGains(isMadeKnown ? sides_.atSides : sides_.balanced);
-    const std::vector<char> areBalanced = isMadeKnown ? std::vector<char>() : findBalanced(gains, expected);
-    const auto isTold = [&](size_t i) {
-        if (inside.isConducting[i])
-            return true;
+// By volume, in the cells at sides, and in those inside unless it is known.
+std::vector<float> CellBalances::findMade(const std::vector<Field>& fields, const Inside& inside,
+                                          const std::vector<Gain>& gains) const {
+    const bool isKnown = isAllMadeKnown(fields, inside);
+    std::vector<float> made = isKnown ? std::vector<float>(sides_.atSides) : MadeHeat(sides_).findInside(gains);
+    takeEven(fields, gains, inside.made, made);
+    if (!isKnown)
+        MadeHeat(sides_).goOnToSides(gains, made);
+    return made;
+}
+
+// Whether the balance of a cell at a side tells what leaves it.
+std::vector<char> CellBalances::findTold(const std::vector<Field>& fields, const Inside& inside,
+                                         const std::vector<Gain>& gains, const std::vector<float>& expected) const {
+    const std::vector<char> areBalanced =
+        isAllMadeKnown(fields, inside) ? std::vector<char>() : findBalanced(gains, expected);
+    std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
+    for (size_t i = 0; i < areTold.size(); ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
-    };
-    std::vector<float> made = isMadeKnown ? std::vector<float>(sides_.atSides) : MadeHeat(sides_).findInside(gains);
-    takeEven(fields, gains, inside.made, made);
-    if (!isMadeKnown)
-        MadeHeat(sides_).goOnToSides(gains, made);
-    const auto findOut = [&] {
-        std::vector<float> out(sides_.atSides, unknown);
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (isTold(i))
-                out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+        if (!areTold[i])
+            areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
+    }
+    return areTold;
+}
+
+// What leaves the cells at sides, by their balances.
+std::vector<float> CellBalances::findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+    std::vector<float> out(sides_.atSides);
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+    return out;
+}
+
+CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
+                                            const std::vector<float>& expected, const Sharing* held) const {
+    const std::vector<Gain> gains = inside.findGains(isAllMadeKnown(fields, inside) ? sides_.atSides : sides_.balanced);
+    const std::vector<char> areTold = findTold(fields, inside, gains, expected);
+    std::vector<float> made = findMade(fields, inside, gains);
+    const auto findToldOut = [&] {
+        std::vector<float> out = findOut(gains, made);
+        for (size_t i = 0; i < out.size(); ++i)
+            out[i] = areTold[i] ? out[i] : unknown;
         return out;
     };
     const auto findFlows = [&](const std::vector<float>& intoSolids) {
-        const std::vector<float> out = findOut();
+        const std::vector<float> out = findToldOut();
         const HeatOfJoints ofJoints(sides_, out, intoSolids);
         return DividedOutflows::find(sides_, {out, gains, intoSolids, expected, ofJoints.getMade()}, held);
     };
@@ -530,7 +561,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                 break;
             intoSolids = std::move(next);
         }
-        HeatOfJoints(sides_, findOut(), intoSolids).tellEnds(inside, direct, intoSolids);
+        HeatOfJoints(sides_, findToldOut(), intoSolids).tellEnds(inside, direct, intoSolids);
         told.slopes = findFlows(intoSolids);
     }
     told.made = std::move(made);
@@ -618,31 +649,19 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const StoredIn
     return isWarming || mayStore;
 }
 
-// What leaves the cells at sides, by their balances.
-std::vector<float> CellBalances::findOut(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                                         const Inside& inside) const {
-    std::vector<float> out = MadeHeat(sides_).findInside(gains);
-    takeEven(fields, gains, inside.made, out);
-    MadeHeat(sides_).goOnToSides(gains, out);
-    out.resize(sides_.atSides);
-    for (size_t i = 0; i < out.size(); ++i)
-        out[i] = gains[i].net + (std::isnan(out[i]) ? 0 : out[i] * sides_.cells[i].volume);
-    return out;
-}
-
 CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fields, const Inside& inside) const {
     const StoredInCells& stored = inside.byTimesteps;
     if (stored.seeming.empty())
         return {};
     const std::vector<Gain> gains = inside.findGains(sides_.balanced);
-    const std::vector<float> out = findOut(fields, gains, inside);
+    const std::vector<float> out = findOut(gains, findMade(fields, inside, gains));
     const auto findMore = [&](auto findStored) {
         std::vector<Gain> otherwise = gains;
         for (size_t i = 0; i < gains.size(); ++i) {
             const float other = findStored(stored.seeming[i], stored.shares[sides_.cells[i].mesh]);
             otherwise[i].net += (inside.stored[i] - other) * sides_.cells[i].volume;
         }
-        std::vector<float> more = findOut(fields, otherwise, inside);
+        std::vector<float> more = findOut(otherwise, findMade(fields, inside, otherwise));
         std::ranges::transform(more, out, more.begin(), std::minus<float>());
         return more;
     };
@@ -654,9 +673,10 @@ CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fi
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
 // Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: only
 // other timesteps tell what cools down.
-std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vector<Field>& fields, const Inside& inside,
-                                                                const std::vector<float>& made,
-                                                                const std::vector<float>& flows) const {
+std::vector<std::vector<GuessedHeat>> CellBalances::findGuessedHeats(const std::vector<Field>& fields,
+                                                                     const Inside& inside,
+                                                                     const std::vector<float>& made,
+                                                                     const std::vector<float>& flows) const {
     constexpr float little = 0.05f;
     std::vector<std::vector<GuessedHeat>> guessed(fields.size());
     for (size_t m = 0; m < fields.size(); ++m)
@@ -683,6 +703,56 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vecto
     return guessed;
 }
 
+// The fields with conductivities as the cells have told them.
+static std::vector<TemperatureInCells> takeDirections(std::vector<TemperatureInCells> fields,
+                                                      const DirectedSolids& directed) {
+    for (size_t m = 0; m < fields.size(); ++m)
+        if (const Triplet factors = directed.getFactors(m); fields[m].conductivityIn && factors != Triplet(1, 1, 1))
+            fields[m].conductivityIn = [read = fields[m].conductivityIn, factors](const Shape& element) {
+                const Triplet told = read(element);
+                return told.isUndefined() ? told
+                                          : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
+            };
+    return fields;
+}
+
+// By domain; empty where nothing is corrected. `slopes`: outwards, at the open faces. `ofSingleCells`: what flows
+// there.
+std::vector<TripletYOLVector>
+CellBalances::findOnFaces(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& slopes,
+                          const std::map<ThinLayers::Contact, float>& ofSingleCells) const {
+    std::vector<TripletYOLVector> onFaces(sides_.domains.size());
+    const auto start = [&](size_t m) {
+        if (onFaces[m].empty())
+            onFaces[m] = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
+    };
+    for (size_t m = 0; m < onFaces.size(); ++m)
+        if (atContacts_.has(m)) {
+            start(m);
+            atContacts_.writeTo(onFaces[m], m, fields, ofSingleCells);
+            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, onFaces[m], m, *sides_.domains[m].mesh);
+        }
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        if (std::isnan(slopes[i]))
+            continue;
+        const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
+        start(m);
+        Triplet& slope = onFaces[m][sides_.opens[i].face];
+        const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
+        const Triplet way(inside.findAcross(sides_.opens[i]).way);
+        if (!slope.isUndefined())
+            slope += normal * (slopes[i] - slope.dot(way));
+    }
+    for (size_t m = 0; m < onFaces.size(); ++m)
+        if (!sides_.opposite[m].empty()) {
+            start(m);
+            leaveThroughBothSides(
+                {*sides_.domains[m].mesh, fields[m].valueIn, fields[m].conductivityIn, sides_.opposite[m]},
+                *fields[m].slopes, onFaces[m]);
+        }
+    return onFaces;
+}
+
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
     const DirectedSolids directed = learnDirections(fields, inside);
@@ -690,20 +760,6 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     const Told told = findBestSlopes(fields, inside, expected);
     correctNodes(fields, inside.findStraight(told.slopes));
 
-    std::vector<Slopes> all(sides_.domains.size());
-    const auto start = [&](size_t m) {
-        if (all[m].onFaces.empty())
-            all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
-    };
-    std::vector<Field> asLearned = fields;
-    for (size_t m = 0; m < all.size(); ++m)
-        if (fields[m].conductivityIn && directed.getFactors(m) != Triplet(1, 1, 1))
-            asLearned[m].conductivityIn = [read = fields[m].conductivityIn,
-                                           factors = directed.getFactors(m)](const Shape& element) {
-                const Triplet told = read(element);
-                return told.isUndefined() ? told
-                                          : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
-            };
     std::vector<float> flows = told.slopes;
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
@@ -712,38 +768,18 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (const Field& field : fields)
         mayStore.push_back(field.stored.mayBe);
     const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows, mayStore);
-    for (size_t m = 0; m < all.size(); ++m)
-        if (atContacts_.has(m)) {
-            start(m);
-            atContacts_.writeTo(all[m].onFaces, m, asLearned, singles.flows);
-            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, all[m].onFaces, m, *sides_.domains[m].mesh);
-        }
-    for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        if (std::isnan(told.slopes[i]))
-            continue;
-        const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
-        start(m);
-        Triplet& slope = all[m].onFaces[sides_.opens[i].face];
-        const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
-        const Triplet way(inside.findAcross(sides_.opens[i]).way);
-        if (!slope.isUndefined())
-            slope += normal * (told.slopes[i] - slope.dot(way));
-    }
-    for (size_t m = 0; m < all.size(); ++m)
-        if (!sides_.opposite[m].empty()) {
-            start(m);
-            leaveThroughBothSides(
-                {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
-                *fields[m].slopes, all[m].onFaces);
-        }
+    std::vector<TripletYOLVector> onFaces =
+        findOnFaces(takeDirections(fields, directed), inside, told.slopes, singles.flows);
     const std::vector<char> areUntold = findUntold(told.made, inside),
                             areContradicted = findContradicted(inside, told.slopes, expected);
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
-    const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
-    std::vector<std::vector<GuessedHeat>> guessed = findGuessed(fields, inside, told.balanced.made, flows);
-    for (size_t m = 0; m < sides_.domains.size(); ++m) {
-        all[m].areFreeWallsTold = !areGuessed[m];
+    const std::vector<char> areTakenAsUnheated = MadeHeat(sides_).findTakenAsUnheated(told.balanced.made, flows);
+    std::vector<std::vector<GuessedHeat>> guessed = findGuessedHeats(fields, inside, told.balanced.made, flows);
+    std::vector<Slopes> all(sides_.domains.size());
+    for (size_t m = 0; m < all.size(); ++m) {
+        all[m].onFaces = std::move(onFaces[m]);
+        all[m].areFreeWallsTold = !areTakenAsUnheated[m];
         all[m].isMadeTold = !areUntold[m];
         all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);

@@ -79,9 +79,20 @@ class CellBalances {
     static constexpr double even = 0.005, exact = 3e-4;
     static constexpr double muchMade = 0.03; // beside all that flows
 
+    void startBest(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
+                   Told& best) const;
+    void takeBetter(const Told& told, Told& best) const;
     Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
+    std::vector<float> findMade(const std::vector<Field>& fields, const Inside& inside,
+                                const std::vector<Gain>& gains) const;
+    std::vector<char> findTold(const std::vector<Field>& fields, const Inside& inside, const std::vector<Gain>& gains,
+                               const std::vector<float>& expected) const;
+    std::vector<float> findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+    std::vector<TripletYOLVector> findOnFaces(const std::vector<Field>& fields, const Inside& inside,
+                                              const std::vector<float>& slopes,
+                                              const std::map<ThinLayers::Contact, float>& ofSingleCells) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
                       const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
@@ -98,17 +109,15 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
-    std::vector<float> findOut(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                               const Inside& inside) const;
     // How much more would leave each cell at a side by the nearest other timestep alone, and by the other share that is
     // as likely to be stored. None without other timesteps.
     struct Otherwise {
         std::vector<float> byNearest{}, byShare{};
     };
     Otherwise findOtherwise(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,
-                                                      const std::vector<float>& made,
-                                                      const std::vector<float>& flows) const;
+    std::vector<std::vector<GuessedHeat>> findGuessedHeats(const std::vector<Field>& fields, const Inside& inside,
+                                                           const std::vector<float>& made,
+                                                           const std::vector<float>& flows) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,

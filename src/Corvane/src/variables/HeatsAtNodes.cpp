@@ -245,9 +245,9 @@ std::vector<double> findMade(const Geometry& mesh, const SharedArray<Balance>& b
 }
 
 // What the heats at the nodes on sides depend on.
-std::vector<GuessedHeat> findGuessed(const TemperatureAtNodes& solid, const StoredShare& share,
-                                     const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
-                                     const std::vector<char>& isOnSide) {
+std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const StoredShare& share,
+                                          const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                                          const std::vector<char>& isOnSide) {
     const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     std::vector<GuessedHeat> guessed(stored.size());
     const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
@@ -298,7 +298,7 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
             uneven,
             isHeatTold,
             share.counting > 0,
-            findGuessed(solid, share, balances, areNear, isOnSide)};
+            findGuessedHeats(solid, share, balances, areNear, isOnSide)};
 }
 
 } // namespace yol

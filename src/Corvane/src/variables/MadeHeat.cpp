@@ -265,12 +265,12 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
     return areApart;
 }
 
-std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
+std::vector<char> MadeHeat::findTakenAsUnheated(const std::vector<float>& made, const std::vector<float>& flows) const {
     constexpr double little = 0.02; // beside what passes
-    std::vector<char> areGuessed(sides_.domains.size());
+    std::vector<char> areTaken(sides_.domains.size());
     if (sides_.bodies.empty())
-        return areGuessed;
-    std::vector<double> volumes(areGuessed.size()), in = volumes, all = volumes, heated = volumes;
+        return areTaken;
+    std::vector<double> volumes(areTaken.size()), in = volumes, all = volumes, heated = volumes;
     for (size_t i = 0; i < sides_.atSides; ++i)
         volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
     for (size_t i = 0; i < flows.size(); ++i)
@@ -289,10 +289,10 @@ std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const st
     for (size_t m = 0; m < usual.size(); ++m) {
         const uint32_t body = sides_.bodies[m];
         const bool mayBeHeated = counts[body] == 1 && heated[body] * volumes[m] > little * all[m];
-        areGuessed[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
-                        (mayBeHeated || in[m] > little * all[m]);
+        areTaken[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
+                      (mayBeHeated || in[m] > little * all[m]);
     }
-    return areGuessed;
+    return areTaken;
 }
 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces

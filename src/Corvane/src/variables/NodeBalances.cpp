@@ -98,7 +98,7 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows, c
 }
 
 // As far as the balances don't tell what is stored. Called once the slopes are as they stay.
-static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
+static void findGuessedHeats(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
     for (const SidesAtNodes::Face& face : sides.faces) {
         const TemperatureAtNodes& solid = sides.solids[face.solid];
         if (solid.stored.heats.empty())
@@ -139,7 +139,7 @@ static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const Fl
             closeSides(sides, s, slopes[s].onFaces);
     }
     correctNodes(sides, flows, areUntold);
-    findGuessed(sides, flows, slopes);
+    findGuessedHeats(sides, flows, slopes);
     return slopes;
 }
 
