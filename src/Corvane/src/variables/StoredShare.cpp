@@ -53,9 +53,13 @@ StoredShare StoredShare::find(std::span<const Part> inside, double passing, cons
         stored += std::abs(part.stored);
     // Else a run begins with this timestep, and the next one tells nothing of it.
     const bool isFlowing = passing > hardlyAny * stored * (known.isConducting ? 1 : ofBestConductor);
-    if (known.isCapacity)
-        return take(isFlowing);
     const Fit fit(inside);
+    if (known.isCapacity) {
+        // Some solvers let metal warm up far faster than it does, to find how it ends.
+        const double share = fit.findShare(false);
+        const bool isFarOff = share > 0 && std::abs(std::log(share)) > std::log(2);
+        return take(isFarOff && fit.findRest(share, false) < close * fit.findRest(1, true) ? share : isFlowing);
+    }
     for (const bool isHeated : {false, true})
         if (const double share = fit.findShare(isHeated);
             share > 0 && (!known.isConducting || share * usualCapacity < mostCapacity) &&
