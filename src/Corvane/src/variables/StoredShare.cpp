@@ -27,6 +27,7 @@ class Fit {
                      squares = squares_ - (isHeated ? stored_ * stored_ / volume_ : 0);
         return squares > faint * squares_ ? products / squares : 0;
     }
+    // What flows in beside that share of what is stored.
     double findRest(double share, bool isHeated) const {
         const double even = isHeated ? (gained_ - share * stored_) / volume_ : 0;
         double rest = 0;
@@ -35,7 +36,18 @@ class Fit {
         return rest;
     }
 
+    bool isClose(double share, bool isHeated) const {
+        return findRest(share, isHeated) < close * findRest(0, isHeated);
+    }
+    // Where the parts should store all. Some solvers let metal warm up far faster than it does, to find how it ends.
+    bool isContradicted() const {
+        const double share = findShare(false), left = findRest(1, true);
+        return share > 0 && std::abs(std::log(share)) > std::log(2) && findRest(share, false) < close * left &&
+               left > close * findRest(0, false);
+    }
+
   private:
+    static constexpr double close = 0.2;
     std::span<const StoredShare::Part> parts_;
     double volume_ = 0, gained_ = 0, stored_ = 0, products_ = 0, squares_ = 0;
 };
@@ -43,7 +55,7 @@ class Fit {
 } // namespace
 
 StoredShare StoredShare::find(std::span<const Part> inside, double passing, const Known& known) {
-    constexpr double close = 0.2, hardlyAny = 1e-3;
+    constexpr double hardlyAny = 1e-3;
     constexpr double ofBestConductor = 0.004f; // that takes the usual heat, if others conduct 1 W/m/K
     const auto take = [](double share) { return StoredShare{float(share), float(share)}; };
     if (inside.empty())
@@ -54,16 +66,11 @@ StoredShare StoredShare::find(std::span<const Part> inside, double passing, cons
     // Else a run begins with this timestep, and the next one tells nothing of it.
     const bool isFlowing = passing > hardlyAny * stored * (known.isConducting ? 1 : ofBestConductor);
     const Fit fit(inside);
-    if (known.isCapacity) {
-        // Some solvers let metal warm up far faster than it does, to find how it ends.
-        const double share = fit.findShare(false);
-        const bool isFarOff = share > 0 && std::abs(std::log(share)) > std::log(2);
-        return take(isFarOff && fit.findRest(share, false) < close * fit.findRest(1, true) ? share : isFlowing);
-    }
+    if (known.isCapacity)
+        return take(fit.isContradicted() ? fit.findShare(false) : isFlowing);
     for (const bool isHeated : {false, true})
         if (const double share = fit.findShare(isHeated);
-            share > 0 && (!known.isConducting || share * usualCapacity < mostCapacity) &&
-            fit.findRest(share, isHeated) < close * fit.findRest(0, isHeated))
+            share > 0 && (!known.isConducting || share * usualCapacity < mostCapacity) && fit.isClose(share, isHeated))
             return take(share);
     if (!isFlowing)
         return {};
