@@ -26,7 +26,7 @@ struct Told {
 
 bool isGuessed(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
                const std::vector<GuessedHeat>& heats) {
-    constexpr double considerable = 0.15, little = 0.1; // the latter: beside all that passes the solid
+    constexpr double considerable = 0.12, little = 0.1; // the latter: beside all that passes the solid
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     GuessedHeat all;
