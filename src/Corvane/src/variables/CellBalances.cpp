@@ -5,7 +5,6 @@
 #include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
-#include "Corvane/src/variables/StoredHeat.h"
 #include "Corvane/src/variables/ThinLayers.h"
 #include "Corvane/src/variables/ThinParts.h"
 #include "yol/DataHandling/WeightedSum.h"
@@ -13,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <ranges>
@@ -28,13 +28,6 @@ static bool areSame(const std::vector<float>& some, const std::vector<float>& ot
                               [](float a, float b) { return a == b || (std::isnan(a) && std::isnan(b)); });
 }
 
-bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
-    const auto isKnownIn = [&](const Open& one) {
-        return fields[sides_.cells[one.cell].mesh].conductivityIn != nullptr;
-    };
-    return open.facing != SideCells::none && isKnownIn(open) && isKnownIn(sides_.opens[open.facing]);
-}
-
 CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) const {
     const size_t count = sides_.cells.size() - 1;
     std::vector<NumberedElements> elements(sides_.domains.size());
@@ -43,9 +36,6 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
     Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
                    std::vector<char>(count)}};
-    const auto mayBeKnown = [](const Field& field) { return field.stored.isKnown || field.stored.isToBeConfirmed; };
-    if (std::ranges::any_of(fields, mayBeKnown))
-        inside.stored.resize(count);
     std::vector<Triplet> ratios(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -56,9 +46,6 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             const Triplet alongAxes = field.conductivityIn ? field.conductivityIn(element) : Triplet(1, 1, 1);
             const float conductivity = std::max({alongAxes[0], alongAxes[1], alongAxes[2]});
             inside.values[i] = isDefined(value) ? value : unknown;
-            if (const float stored = mayBeKnown(field) ? field.stored.heatIn(element) : 0;
-                stored != 0 && isDefined(stored))
-                inside.stored[i] = stored;
             inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
             const bool isKnown = isDefined(conductivity) && std::min({alongAxes[0], alongAxes[1], alongAxes[2]}) > 0;
             inside.conductivities[i] = isKnown ? conductivity : unknown;
@@ -74,51 +61,9 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     if (std::ranges::any_of(ratios, [](const Triplet& ratio) { return std::min({ratio[0], ratio[1], ratio[2]}) < 1; }))
         inside.ratios = std::move(ratios);
     findAcrossOpens(inside);
-    confirmStored(fields, inside);
+    inside.byTimesteps = StoredInCells::find(fields, inside);
+    inside.stored = inside.byTimesteps.findCounting(sides_);
     return inside;
-}
-
-void CellBalances::confirmStored(const std::vector<Field>& fields, Inside& inside) const {
-    constexpr double close = 0.2;
-    const auto isToBeConfirmed = [](const Field& field) { return field.stored.isToBeConfirmed; };
-    if (std::ranges::none_of(fields, isToBeConfirmed))
-        return;
-    std::vector<float> stored = std::exchange(inside.stored, {});
-    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
-    struct Fit {
-        double products = 0, squares = 0, apart = 0, all = 0, scale = 1;
-        double findBest() const { return products > 0 ? products / squares : 0; }
-    };
-    std::vector<Fit> fits(fields.size());
-    const auto forInside = [&](auto visit) {
-        for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-            if (const double gain = double(gains[i].net); !std::isnan(gain))
-                visit(fits[sides_.cells[i].mesh], gain, double(stored[i] * sides_.cells[i].volume));
-    };
-    forInside([](Fit& fit, double gain, double heat) {
-        fit.products += gain * heat;
-        fit.squares += heat * heat;
-    });
-    for (size_t m = 0; m < fields.size(); ++m)
-        if (fields[m].stored.isToBeScaled)
-            fits[m].scale = fits[m].findBest();
-    forInside([](Fit& fit, double gain, double heat) {
-        fit.apart += std::abs(gain - fit.scale * heat);
-        fit.all += std::abs(gain);
-    });
-    const auto isConfirmed = [&](uint32_t m) {
-        const bool isLikely = !fields[m].conductivityIn || fits[m].scale * usualCapacity < mostCapacity;
-        return !isToBeConfirmed(fields[m]) || (isLikely && fits[m].apart < close * fits[m].all);
-    };
-    inside.unconfirmed.resize(stored.size());
-    for (size_t i = 0; i < stored.size(); ++i) {
-        const uint32_t m = sides_.cells[i].mesh;
-        if (isConfirmed(m))
-            stored[i] *= float(fits[m].scale);
-        else
-            inside.unconfirmed[i] = std::exchange(stored[i], 0.f) * float(fits[m].findBest());
-    }
-    inside.stored = std::move(stored);
 }
 
 void CellBalances::findAcrossOpens(Inside& inside) const {
@@ -147,154 +92,6 @@ std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& d
             flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
-    return flows;
-}
-
-// Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
-// the solid beyond tells it, and weigh nothing.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight) {
-    double left = out, all = 0;
-    for (size_t i = 0; i < opens.size(); ++i) {
-        left -= double(flows[i]) * double(opens[i].area.length());
-        all += findWeight(i);
-    }
-    std::vector<double> weights(opens.size());
-    for (size_t i = 0; i < opens.size(); ++i)
-        weights[i] = findWeight(i);
-    for (size_t i = 0; i < opens.size() && all > 0; ++i)
-        flows[i] += float(left / all * weights[i]) / opens[i].area.length();
-}
-
-// What leaves a cell through the faces of which nothing is known.
-static double findRest(double out, std::span<const SideCells::Open> opens, std::span<const float> flows) {
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (!std::isnan(flows[i]))
-            out -= double(flows[i] * opens[i].area.length());
-    return out;
-}
-
-static void takeRest(double rest, std::span<const SideCells::Open> opens, std::span<float> flows) {
-    double area = 0;
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (std::isnan(flows[i]))
-            area += double(opens[i].area.length());
-    std::ranges::replace_if(
-        flows, [](float flow) { return std::isnan(flow); }, float(rest / area));
-}
-
-// Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
-// into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it. `made`: in the joints. Where hardly any is left beside what flows through a
-// cell, its outer faces are insulated.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<Gain>& gains,
-                                        const std::vector<float>& intoSolids, const std::vector<float>& expected,
-                                        const std::vector<Field>& fields, std::vector<float> made,
-                                        const Sharing* held) const {
-    constexpr int steps = 6;
-    constexpr double hardlyAny = 3e-5;
-    std::vector<float> flows = intoSolids;
-    struct Beside { // a cell, and the area of the open face as it would be there
-        uint32_t cell;
-        Triplet area;
-    };
-    const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, const Beside& beside) {
-        for (const Open& other : sides_.opensOf(beside.cell))
-            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, beside.area) > SideCells::alike)
-                return all[size_t(&other - sides_.opens.data())];
-        return unknown;
-    };
-    constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
-    const auto goesOn = [&](const Open& open, const Beside& beside, const Beside& next) {
-        const std::vector<float>& all = held ? held->flows : flows;
-        const float flow = flowOnSideOf(all, open, beside);
-        return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
-    };
-    for (size_t i = 0; i < made.size(); ++i)
-        if (!std::isnan(intoSolids[i]))
-            made[i] = 0;
-    const auto findTold = [&](const Open& open) {
-        const size_t i = size_t(&open - sides_.opens.data());
-        const float known = intoSolids[i];
-        return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] - made[i] : known;
-    };
-    const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
-    const auto findBeside = [&](const Open& open) {
-        if (const float told = findTold(open); !std::isnan(told))
-            return told;
-        float sum = 0, count = 0;
-        for (const uint32_t beside : sides_.besidesOf(open))
-            if (!std::isnan(flows[beside])) {
-                sum += flows[beside];
-                ++count;
-            }
-        if (!sides_.besidesOf(open).empty())
-            return count > 0 ? sum / count : unknown;
-        for (const Link& link : sides_.linksOf(open.cell)) {
-            const Beside beside{link.cell, sides_.turnInto(link, open.area)};
-            const float flow = flowOnSideOf(flows, open, beside);
-            if (std::isnan(flow))
-                continue;
-            sum += flow;
-            ++count;
-            if (const Link* after = sides_.findNext(link)) {
-                const Beside next{after->cell, sides_.turnInto(*after, beside.area)};
-                if (goesOn(open, beside, next))
-                    sum += (flow - flowOnSideOf(flows, open, next)) * link.way.length() / after->way.length();
-            }
-        }
-        return count > 0 ? sum / count : unknown;
-    };
-    const auto isExpectedAt = [&](size_t cell, const Open& open, float least) { // as a part of what leaves the cell
-        const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
-        return std::abs(flow) > least * std::abs(out[cell]);
-    };
-    for (int step = 1; step <= steps; ++step) {
-        std::vector<float> found = flows;
-        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const std::span<const Open> opens = sides_.opensOf(i);
-                const size_t first = size_t(opens.data() - sides_.opens.data());
-                const std::span<float> own(found.data() + first, opens.size());
-                const auto isMissing = [](float flow) { return std::isnan(flow); };
-                const auto untold = std::ranges::count_if(own, isMissing);
-                if (untold == 0 || std::isnan(out[i]))
-                    continue;
-                if (const double rest = findRest(double(out[i]), opens, own);
-                    untold == 1 || std::abs(rest) < hardlyAny * double(gains[i].all)) {
-                    takeRest(rest, opens, own);
-                    continue;
-                }
-                std::ranges::transform(opens, own.begin(), findBeside);
-                const auto missing = std::ranges::count_if(own, isMissing);
-                const bool mayBeLast = missing < std::ssize(own) || (own.size() == 2 && step > steps - 2);
-                const bool isLast = step == steps || (step > steps - 3 && mayBeLast);
-                if (!isLast && missing > 0) { // the cells beside it may know more next time
-                    std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
-                    continue;
-                }
-                // For the rest: all of them, unless nothing tells some that pass much.
-                std::vector<char> isLeft(own.size(), 1);
-                if (missing > 0)
-                    for (size_t k = 0; k < own.size(); ++k)
-                        isLeft[k] = isMissing(own[k]) && isExpectedAt(i, opens[k], 0.1f);
-                if (std::ranges::count(isLeft, 1) == 0)
-                    std::ranges::fill(isLeft, 1);
-                for (size_t k = 0; k < own.size(); ++k)
-                    own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                const auto findWeight = [&](size_t k) {
-                    if (!isLeft[k])
-                        return 0.;
-                    if (isTold(opens[k])) // but for what the joint makes
-                        return double(std::abs(made[first + k]) * opens[k].area.length());
-                    constexpr float least = std::numeric_limits<float>::min(); // where nothing flows they are alike
-                    return double(held ? held->weights[first + k]
-                                       : (std::abs(own[k]) + least) * opens[k].area.length());
-                };
-                share(double(out[i]), opens, own, findWeight);
-            }
-        });
-        flows = std::move(found);
-    }
     return flows;
 }
 
@@ -404,14 +201,11 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
     return areBalanced;
 }
 
-// The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
-// differ in how: the right scheme is that with which the balances inside come out even.
-CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields, Inside inside,
-                                                const std::vector<float>& expected) const {
-    constexpr double considerable = 0.01, byFar = 3; // unevenness
-    Told best = findSlopes(fields, inside, expected);
-    if (!sides_.isAslant)
-        return best;
+// What `told` tells beside slopes that no scheme has changed. Where none settles, or none is right though those at the
+// nodes balance, these are left.
+void CellBalances::startBest(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
+                             Told& best) const {
+    constexpr double considerable = 0.01; // unevenness
     best.unevenness = findUnevenness(inside);
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
     best.leftOver.assign(sides_.domains.size(), 0);
@@ -420,20 +214,43 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
             best.unevenness[m] = areBalanced[m] ? considerable : 1;
         else if (best.unevenness[m] == 0) // in fluids, and without cells inside, the first scheme that settles is taken
             best.unevenness[m] = 1;
-    // Where no scheme settles, or none is right though those at the nodes balance, these are left.
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
-    inside.start();
-    const std::vector<Triplet> start = inside.slopes;
+}
+
+void CellBalances::takeBetter(const Told& told, Told& best) const {
     const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
+            findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
+            best.slopes[i] = told.slopes[i];
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        if (told.unevenness[m] < best.unevenness[m]) {
+            best.unevenness[m] = told.unevenness[m];
+            best.leftOver[m] = told.leftOver[m];
+        }
+}
+
+// The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
+// differ in how: the right scheme is that with which the balances inside come out even.
+CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields, Inside inside,
+                                                const std::vector<float>& expected) const {
+    constexpr double byFar = 3; // unevenness
+    Told best = findSlopes(fields, inside, expected);
+    if (!sides_.isAslant)
+        return best;
+    startBest(fields, inside, expected, best);
+    inside.start();
+    const std::vector<Triplet> start = inside.slopes;
     const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
-    const auto tryScheme = [&](Scheme scheme) {
+    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
+    for (const Scheme scheme : schemes) {
         const auto settleBy = [&](bool mayJointsMakeHeat) {
             inside.slopes = start;
             return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
@@ -447,21 +264,10 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
                 unevenness = std::min(unevenness * byFar, 1.);
-        for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
-                findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
-                best.slopes[i] = told.slopes[i];
-        for (size_t m = 0; m < sides_.domains.size(); ++m)
-            if (told.unevenness[m] < best.unevenness[m]) {
-                best.unevenness[m] = told.unevenness[m];
-                best.leftOver[m] = told.leftOver[m];
-            }
-        return std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; });
-    };
-    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
-    for (const Scheme scheme : schemes)
-        if (tryScheme(scheme))
+        takeBetter(told, best);
+        if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
+    }
     return best;
 }
 
@@ -682,32 +488,55 @@ bool CellBalances::isAllMadeKnown(const std::vector<Field>& fields, const Inside
            std::ranges::all_of(fields, [](const Field& field) { return field.conductivityIn != nullptr; });
 }
 
-CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                            const std::vector<float>& expected, const Sharing* held) const {
-    const bool isMadeKnown = isAllMadeKnown(fields, inside);
-    const std::vector<Gain> gains = inside.findGains(isMadeKnown ? sides_.atSides : sides_.balanced);
-    const std::vector<char> areBalanced = isMadeKnown ? std::vector<char>() : findBalanced(gains, expected);
-    const auto isTold = [&](size_t i) {
-        if (inside.isConducting[i])
-            return true;
+// By volume, in the cells at sides, and in those inside unless it is known.
+std::vector<float> CellBalances::findMade(const std::vector<Field>& fields, const Inside& inside,
+                                          const std::vector<Gain>& gains) const {
+    const bool isKnown = isAllMadeKnown(fields, inside);
+    std::vector<float> made = isKnown ? std::vector<float>(sides_.atSides) : MadeHeat(sides_).findInside(gains);
+    takeEven(fields, gains, inside.made, made);
+    if (!isKnown)
+        MadeHeat(sides_).goOnToSides(gains, made);
+    return made;
+}
+
+// Whether the balance of a cell at a side tells what leaves it.
+std::vector<char> CellBalances::findTold(const std::vector<Field>& fields, const Inside& inside,
+                                         const std::vector<Gain>& gains, const std::vector<float>& expected) const {
+    const std::vector<char> areBalanced =
+        isAllMadeKnown(fields, inside) ? std::vector<char>() : findBalanced(gains, expected);
+    std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
+    for (size_t i = 0; i < areTold.size(); ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
-    };
-    std::vector<float> made = isMadeKnown ? std::vector<float>(sides_.atSides) : MadeHeat(sides_).findInside(gains);
-    takeEven(fields, gains, inside.made, made);
-    if (!isMadeKnown)
-        MadeHeat(sides_).goOnToSides(gains, made);
-    const auto findOut = [&] {
-        std::vector<float> out(sides_.atSides, unknown);
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (isTold(i))
-                out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+        if (!areTold[i])
+            areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
+    }
+    return areTold;
+}
+
+// What leaves the cells at sides, by their balances.
+std::vector<float> CellBalances::findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+    std::vector<float> out(sides_.atSides);
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+    return out;
+}
+
+CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
+                                            const std::vector<float>& expected, const Sharing* held) const {
+    const std::vector<Gain> gains = inside.findGains(isAllMadeKnown(fields, inside) ? sides_.atSides : sides_.balanced);
+    const std::vector<char> areTold = findTold(fields, inside, gains, expected);
+    std::vector<float> made = findMade(fields, inside, gains);
+    const auto findToldOut = [&] {
+        std::vector<float> out = findOut(gains, made);
+        for (size_t i = 0; i < out.size(); ++i)
+            out[i] = areTold[i] ? out[i] : unknown;
         return out;
     };
     const auto findFlows = [&](const std::vector<float>& intoSolids) {
-        const std::vector<float> out = findOut();
-        return divide(out, gains, intoSolids, expected, fields, HeatOfJoints(sides_, out, intoSolids).getMade(), held);
+        const std::vector<float> out = findToldOut();
+        const HeatOfJoints ofJoints(sides_, out, intoSolids);
+        return DividedOutflows::find(sides_, {out, gains, intoSolids, expected, ofJoints.getMade()}, held);
     };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
@@ -732,7 +561,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                 break;
             intoSolids = std::move(next);
         }
-        HeatOfJoints(sides_, findOut(), intoSolids).tellEnds(inside, direct, intoSolids);
+        HeatOfJoints(sides_, findToldOut(), intoSolids).tellEnds(inside, direct, intoSolids);
         told.slopes = findFlows(intoSolids);
     }
     told.made = std::move(made);
@@ -796,18 +625,16 @@ std::vector<char> CellBalances::findContradicted(const Inside& inside, std::vect
 
 // Whether a solid that doesn't tell it everywhere may make or store heat: some of its cells do so, other solids warm
 // up, or it does by the timesteps. `made`: by volume, `flows`: outwards, by area.
-bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made,
-                               const std::vector<float>& flows, bool isWarming) const {
+bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
+                               const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const {
     constexpr double considerable = 0.1, usualConductivity = 10;
-    const NumberedElements elements(*sides_.domains[domain].mesh);
     double known = 0, stored = 0, passing = 0;
     for (size_t i = 0; i < sides_.atSides; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         if (cell.mesh != domain)
             continue;
         known += std::isnan(made[i]) ? 0 : double(made[i] * cell.volume);
-        if (const float heat = field.stored.heatIn ? field.stored.heatIn(elements[cell.element]) : 0; isDefined(heat))
-            stored += double(std::abs(heat) * cell.volume);
+        stored += field.stored.heatIn ? double(std::abs(byTimesteps.seeming[i].now) * cell.volume) : 0;
         for (const Open& open : sides_.opensOf(i))
             if (const float flow = flows[size_t(&open - sides_.opens.data())]; !std::isnan(flow))
                 passing += double(std::abs(flow) * open.area.length());
@@ -822,33 +649,108 @@ bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const std::vec
     return isWarming || mayStore;
 }
 
+CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fields, const Inside& inside) const {
+    const StoredInCells& stored = inside.byTimesteps;
+    if (stored.seeming.empty())
+        return {};
+    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
+    const std::vector<float> out = findOut(gains, findMade(fields, inside, gains));
+    const auto findMore = [&](auto findStored) {
+        std::vector<Gain> otherwise = gains;
+        for (size_t i = 0; i < gains.size(); ++i) {
+            const float other = findStored(stored.seeming[i], stored.shares[sides_.cells[i].mesh]);
+            otherwise[i].net += (inside.stored[i] - other) * sides_.cells[i].volume;
+        }
+        std::vector<float> more = findOut(otherwise, findMade(fields, inside, otherwise));
+        std::ranges::transform(more, out, more.begin(), std::minus<float>());
+        return more;
+    };
+    using Heat = StoredHeat::Seeming;
+    return {findMore([](const Heat& heat, const StoredShare& share) { return share.counting * heat.byNearest; }),
+            findMore([](const Heat& heat, const StoredShare& share) { return share.otherwise * heat.now; })};
+}
+
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
 // Where as much leaves a solid as enters the next one, both sides of their joint tell it. Heaters make heat, too: only
 // other timesteps tell what cools down.
-std::vector<std::vector<GuessedHeat>> CellBalances::findGuessed(const std::vector<Field>& fields, const Inside& inside,
-                                                                const std::vector<float>& made,
-                                                                const std::vector<float>& flows) const {
+std::vector<std::vector<GuessedHeat>> CellBalances::findGuessedHeats(const std::vector<Field>& fields,
+                                                                     const Inside& inside,
+                                                                     const std::vector<float>& made,
+                                                                     const std::vector<float>& flows) const {
     constexpr float little = 0.05f;
     std::vector<std::vector<GuessedHeat>> guessed(fields.size());
     for (size_t m = 0; m < fields.size(); ++m)
         if (fields[m].stored.mayBe)
             guessed[m].resize(OuterFaces::of(*sides_.domains[m].mesh).size());
-    const auto findStored = [&](uint32_t cell) { // by volume
-        const bool isTold = fields[sides_.cells[cell].mesh].stored.heatIn != nullptr && !inside.unconfirmed.empty();
-        return isTold ? std::abs(inside.unconfirmed[cell]) : -made[cell];
-    };
+    const Otherwise more = findOtherwise(fields, inside);
     for (size_t i = 0; i < flows.size(); ++i) {
         const Open& open = sides_.opens[i];
         const SideCells::Cell& cell = sides_.cells[open.cell];
         if (guessed[cell.mesh].empty() || std::isnan(flows[i]))
             continue;
-        const bool isTold =
-            open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]);
-        const float area = open.area.length(), share = cell.volume / float(sides_.opensOf(open.cell).size()),
-                    stored = isTold ? 0 : findStored(open.cell) * share - float(inside.findRounding(i)) * area;
-        guessed[cell.mesh][open.face] = {flows[i] * area, stored > 0 ? stored : 0};
+        const float area = open.area.length(), share = 1 / float(sides_.opensOf(open.cell).size());
+        GuessedHeat& heat = guessed[cell.mesh][open.face];
+        heat.heat = flows[i] * area;
+        if (open.facing != SideCells::none && std::abs(flows[i] + flows[open.facing]) < little * std::abs(flows[i]))
+            continue;
+        heat.rounding = float(inside.findRounding(i)) * area;
+        if (fields[cell.mesh].stored.heatIn) {
+            heat.byNearest = more.byNearest[open.cell] * share;
+            heat.stored = std::abs(more.byShare[open.cell] * share);
+        } else
+            heat.stored = std::max(-made[open.cell] * cell.volume * share, 0.f);
     }
     return guessed;
+}
+
+// The fields with conductivities as the cells have told them.
+static std::vector<TemperatureInCells> takeDirections(std::vector<TemperatureInCells> fields,
+                                                      const DirectedSolids& directed) {
+    for (size_t m = 0; m < fields.size(); ++m)
+        if (const Triplet factors = directed.getFactors(m); fields[m].conductivityIn && factors != Triplet(1, 1, 1))
+            fields[m].conductivityIn = [read = fields[m].conductivityIn, factors](const Shape& element) {
+                const Triplet told = read(element);
+                return told.isUndefined() ? told
+                                          : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
+            };
+    return fields;
+}
+
+// By domain; empty where nothing is corrected. `slopes`: outwards, at the open faces. `ofSingleCells`: what flows
+// there.
+std::vector<TripletYOLVector>
+CellBalances::findOnFaces(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& slopes,
+                          const std::map<ThinLayers::Contact, float>& ofSingleCells) const {
+    std::vector<TripletYOLVector> onFaces(sides_.domains.size());
+    const auto start = [&](size_t m) {
+        if (onFaces[m].empty())
+            onFaces[m] = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
+    };
+    for (size_t m = 0; m < onFaces.size(); ++m)
+        if (atContacts_.has(m)) {
+            start(m);
+            atContacts_.writeTo(onFaces[m], m, fields, ofSingleCells);
+            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, onFaces[m], m, *sides_.domains[m].mesh);
+        }
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        if (std::isnan(slopes[i]))
+            continue;
+        const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
+        start(m);
+        Triplet& slope = onFaces[m][sides_.opens[i].face];
+        const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
+        const Triplet way(inside.findAcross(sides_.opens[i]).way);
+        if (!slope.isUndefined())
+            slope += normal * (slopes[i] - slope.dot(way));
+    }
+    for (size_t m = 0; m < onFaces.size(); ++m)
+        if (!sides_.opposite[m].empty()) {
+            start(m);
+            leaveThroughBothSides(
+                {*sides_.domains[m].mesh, fields[m].valueIn, fields[m].conductivityIn, sides_.opposite[m]},
+                *fields[m].slopes, onFaces[m]);
+        }
+    return onFaces;
 }
 
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
@@ -858,20 +760,6 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     const Told told = findBestSlopes(fields, inside, expected);
     correctNodes(fields, inside.findStraight(told.slopes));
 
-    std::vector<Slopes> all(sides_.domains.size());
-    const auto start = [&](size_t m) {
-        if (all[m].onFaces.empty())
-            all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
-    };
-    std::vector<Field> asLearned = fields;
-    for (size_t m = 0; m < all.size(); ++m)
-        if (fields[m].conductivityIn && directed.getFactors(m) != Triplet(1, 1, 1))
-            asLearned[m].conductivityIn = [read = fields[m].conductivityIn,
-                                           factors = directed.getFactors(m)](const Shape& element) {
-                const Triplet told = read(element);
-                return told.isUndefined() ? told
-                                          : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
-            };
     std::vector<float> flows = told.slopes;
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
@@ -880,44 +768,24 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (const Field& field : fields)
         mayStore.push_back(field.stored.mayBe);
     const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows, mayStore);
-    for (size_t m = 0; m < all.size(); ++m)
-        if (atContacts_.has(m)) {
-            start(m);
-            atContacts_.writeTo(all[m].onFaces, m, asLearned, singles.flows);
-            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, all[m].onFaces, m, *sides_.domains[m].mesh);
-        }
-    for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        if (std::isnan(told.slopes[i]))
-            continue;
-        const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
-        start(m);
-        Triplet& slope = all[m].onFaces[sides_.opens[i].face];
-        const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
-        const Triplet way(inside.findAcross(sides_.opens[i]).way);
-        if (!slope.isUndefined())
-            slope += normal * (told.slopes[i] - slope.dot(way));
-    }
-    for (size_t m = 0; m < all.size(); ++m)
-        if (!sides_.opposite[m].empty()) {
-            start(m);
-            leaveThroughBothSides(
-                {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
-                *fields[m].slopes, all[m].onFaces);
-        }
+    std::vector<TripletYOLVector> onFaces =
+        findOnFaces(takeDirections(fields, directed), inside, told.slopes, singles.flows);
     const std::vector<char> areUntold = findUntold(told.made, inside),
                             areContradicted = findContradicted(inside, told.slopes, expected);
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
-    const std::vector<char> areGuessed = MadeHeat(sides_).findGuessed(told.balanced.made, flows);
-    std::vector<std::vector<GuessedHeat>> guessed = findGuessed(fields, inside, told.balanced.made, flows);
-    for (size_t m = 0; m < sides_.domains.size(); ++m) {
-        all[m].areFreeWallsTold = !areGuessed[m];
+    const std::vector<char> areTakenAsUnheated = MadeHeat(sides_).findTakenAsUnheated(told.balanced.made, flows);
+    std::vector<std::vector<GuessedHeat>> guessed = findGuessedHeats(fields, inside, told.balanced.made, flows);
+    std::vector<Slopes> all(sides_.domains.size());
+    for (size_t m = 0; m < all.size(); ++m) {
+        all[m].onFaces = std::move(onFaces[m]);
+        all[m].areFreeWallsTold = !areTakenAsUnheated[m];
         all[m].isMadeTold = !areUntold[m];
         all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
-        all[m].isHeatTold =
-            !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], told.made, flows, isWarming));
+        all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], inside.byTimesteps,
+                                                                                 told.made, flows, isWarming));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;

@@ -2,8 +2,10 @@
 
 #include "Corvane/src/variables/ContactSlopes.h"
 #include "Corvane/src/variables/DirectedSolids.h"
+#include "Corvane/src/variables/DividedOutflows.h"
 #include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/JointCoats.h"
+#include "Corvane/src/variables/StoredInCells.h"
 
 namespace yol {
 
@@ -47,17 +49,12 @@ class CellBalances {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
-        // What cells seem to store, by volume, where those inside don't confirm it; none where no other timestep tells.
-        std::vector<float> unconfirmed{};
+        StoredInCells byTimesteps{};
     };
-    // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
-    // but changes by leaps: it is held while the slopes settle.
-    struct Sharing {
+    struct Sharing : DividedOutflows::Held {
         Sharing(const std::vector<float>& partsIntoSolids, bool mayMakeHeat)
-            : flows(partsIntoSolids.size()), weights(flows.size(), 1), intoSolids(partsIntoSolids),
-              mayJointsMakeHeat(mayMakeHeat) {}
-        std::vector<float> flows;   // outwards, by the area, as they were found
-        std::vector<float> weights; // of the faces
+            : Held{std::vector<float>(partsIntoSolids.size()), std::vector<float>(partsIntoSolids.size(), 1)},
+              intoSolids(partsIntoSolids), mayJointsMakeHeat(mayMakeHeat) {}
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
         bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
@@ -82,17 +79,25 @@ class CellBalances {
     static constexpr double even = 0.005, exact = 3e-4;
     static constexpr double muchMade = 0.03; // beside all that flows
 
+    void startBest(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
+                   Told& best) const;
+    void takeBetter(const Told& told, Told& best) const;
     Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
+    std::vector<float> findMade(const std::vector<Field>& fields, const Inside& inside,
+                                const std::vector<Gain>& gains) const;
+    std::vector<char> findTold(const std::vector<Field>& fields, const Inside& inside, const std::vector<Gain>& gains,
+                               const std::vector<float>& expected) const;
+    std::vector<float> findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+    std::vector<TripletYOLVector> findOnFaces(const std::vector<Field>& fields, const Inside& inside,
+                                              const std::vector<float>& slopes,
+                                              const std::map<ThinLayers::Contact, float>& ofSingleCells) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
                       const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
-    // Leaves what solids store out where the cells inside don't take in as much. Where the results don't tell how much
-    // heat a solid takes to warm up, these do.
-    void confirmStored(const std::vector<Field>& fields, Inside& inside) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
     DirectedSolids learnDirections(const std::vector<Field>& fields, Inside& inside) const;
     void findAcrossOpens(Inside& inside) const;
@@ -104,9 +109,15 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
-    std::vector<std::vector<GuessedHeat>> findGuessed(const std::vector<Field>& fields, const Inside& inside,
-                                                      const std::vector<float>& made,
-                                                      const std::vector<float>& flows) const;
+    // How much more would leave each cell at a side by the nearest other timestep alone, and by the other share that is
+    // as likely to be stored. None without other timesteps.
+    struct Otherwise {
+        std::vector<float> byNearest{}, byShare{};
+    };
+    Otherwise findOtherwise(const std::vector<Field>& fields, const Inside& inside) const;
+    std::vector<std::vector<GuessedHeat>> findGuessedHeats(const std::vector<Field>& fields, const Inside& inside,
+                                                           const std::vector<float>& made,
+                                                           const std::vector<float>& flows) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
     std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
@@ -123,8 +134,8 @@ class CellBalances {
     // `atNodes`: what flows by the slopes there, which stay where no others are known.
     std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
                                        const std::vector<float>& atNodes) const;
-    bool mayMakeHeat(size_t domain, const Field& field, const std::vector<float>& made, const std::vector<float>& flows,
-                     bool isWarming) const;
+    bool mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
+                     const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const;
 
     void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
@@ -133,14 +144,7 @@ class CellBalances {
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;
 
-    // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
-    // the other.
-    bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<Gain>& gains,
-                              const std::vector<float>& intoSolids, const std::vector<float>& expected,
-                              const std::vector<Field>& fields, std::vector<float> made, const Sharing* held) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/variables/StoredHeat.h"
 #include "Corvane/src/variables/ThinLayers.h"
 
 #include <functional>
@@ -15,11 +16,10 @@ struct TemperatureInCells {
     TripletYOLVector* slopes = nullptr;                  // at the nodes
     // What a solid stores as it warms up or cools down.
     struct Storage {
-        bool mayBe = false;                        // the results are of a moment of a run
-        bool isKnown = false;                      // else roughly
-        bool isToBeConfirmed = false;              // by the cells inside: then it is known
-        bool isToBeScaled = false;                 // to them, as nothing else tells how much heat the solid takes
-        std::function<float(const Shape&)> heatIn; // by volume; empty where nothing tells it
+        bool mayBe = false;           // the results are of a moment of a run
+        bool isCapacityKnown = false; // else what it stores is but as much as solids usually do
+        bool isKnown = false;         // also without cells inside that bear it out
+        std::function<StoredHeat::Seeming(const Shape&)> heatIn; // empty where nothing tells it
     } stored{};
 };
 

@@ -36,11 +36,12 @@ class Sums {
 
 // The ratios with which the cells gain least; 0 along axes on which hardly anything depends.
 Eigen::Vector3d Sums::fit(const Eigen::Matrix3d& uneven) {
-    constexpr double clear = 20; // beside what is left, in squares
+    constexpr double clear = 20;       // beside what is left, in squares
+    constexpr double hardlyAny = 1e-4; // no solid conducts so much better along one axis than along another
     const Eigen::Vector3d sizes = uneven.diagonal().cwiseSqrt();
     std::vector<long> axes;
     for (long axis = 0; axis < 3; ++axis)
-        if (sizes[axis] > 0)
+        if (sizes[axis] > hardlyAny * sizes.maxCoeff())
             axes.push_back(axis);
     while (axes.size() > 1) {
         const Eigen::MatrixXd scaled = uneven(axes, axes).array() / (sizes(axes) * sizes(axes).transpose()).array();

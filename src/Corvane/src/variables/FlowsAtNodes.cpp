@@ -79,12 +79,12 @@ FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
 void FlowsAtNodes::shareGuessed(const std::vector<HeatsAtNodes>& heats) {
     guessed_.resize(flows_.size());
     for (const Node& node : sides_.nodes) {
-        const std::vector<double>& guessed = heats[node.place.mesh].guessed;
+        const std::vector<GuessedHeat>& guessed = heats[node.place.mesh].guessed;
         double area = 0;
         for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
             area += areaOf(side);
         for (uint32_t side = node.firstSide; side < node.lastSide && !guessed.empty(); ++side)
-            guessed_[side] = std::abs(guessed[node.place.vertex]) / area;
+            guessed_[side] = guessed[node.place.vertex] * float(1 / area);
     }
 }
 

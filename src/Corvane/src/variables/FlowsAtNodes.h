@@ -23,8 +23,8 @@ class FlowsAtNodes {
     // Whether it warms up or cools down, and the balances tell how much heat that takes.
     bool isStoredKnown(size_t solid) const { return isStoredKnown_[solid]; }
     double operator[](uint32_t side) const { return flows_[side]; } // what comes in, by area
-    // What else may be stored there, by area.
-    double getGuessed(uint32_t side) const { return guessed_[side]; }
+    // What that depends on, by area.
+    const GuessedHeat& getGuessed(uint32_t side) const { return guessed_[side]; }
     TripletD getConductivity(const SharedNodes::Place& node) const {
         return sides_.solids[node.mesh].getConductivity(int(node.vertex)) * relative_[node.mesh];
     }
@@ -82,10 +82,10 @@ class FlowsAtNodes {
     }
 
     const SidesAtNodes& sides_;
-    std::vector<double> heats_;   // that come in at each node
-    std::vector<double> flows_;   // by side
-    std::vector<double> guessed_; // by side
-    std::vector<double> made_;    // by side in a joint, by area: friction or a current heats both solids
+    std::vector<double> heats_;        // that come in at each node
+    std::vector<double> flows_;        // by side
+    std::vector<GuessedHeat> guessed_; // by side
+    std::vector<double> made_;         // by side in a joint, by area: friction or a current heats both solids
     std::vector<bool> isHeatTold_, isStoredKnown_;           // by solid
     bool areMadeEvenly_ = true;                              // the heats, within each solid
     std::vector<double> relative_;                           // conductivities of the solids, where the file has none

@@ -42,11 +42,11 @@ static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool 
     if (!showsInstant(task.results.getCaseName()))
         return {};
     if (task.results.getTransientInfoMap().size() < 2)
-        return {true, false, false, false, {}};
+        return {true, false, false, {}};
     const auto stored = std::make_shared<StoredHeat>(mesh, task.variable, task.results);
-    const bool isCapacityKnown = isConductivityKnown && stored->isCapacityKnown(),
-               isKnown = isCapacityKnown && stored->isSteady();
-    return {true, isKnown, !isKnown, !isCapacityKnown, [stored](const Shape& element) { return (*stored)(element); }};
+    const bool isCapacityKnown = isConductivityKnown && stored->isCapacityKnown();
+    return {true, isCapacityKnown, isCapacityKnown && stored->isSteady(),
+            [stored](const Shape& element) { return (*stored)(element); }};
 }
 
 static std::vector<std::string> findNamesWithout(const GradientTask& task, const Gradients& gradients,
@@ -147,8 +147,8 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
                      {},
                      task.joints.ofMeshes[i].nodes,
                      showsInstant(task.results.getCaseName())
-                         ? findRisesAtNodes(*task.meshes[i], task.variable, task.results)
-                         : std::vector<double>()};
+                         ? StoredAtNodes::find(*task.meshes[i], task.variable, task.results)
+                         : StoredAtNodes()};
     }
     if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
         return;

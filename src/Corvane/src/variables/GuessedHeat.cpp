@@ -26,23 +26,21 @@ struct Told {
 
 bool isGuessed(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
                const std::vector<GuessedHeat>& heats) {
-    constexpr double considerable = 0.3, hardlyAny = 1e-3; // the latter: beside all that passes the solid
+    constexpr double considerable = 0.12, little = 0.1; // the latter: beside all that passes the solid
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
-    double heat = 0, stored = 0;
+    GuessedHeat all;
     for (const auto& [domain, faceSets] : boundary.faceSets)
         if (domain == mesh.getName())
             forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
                 const size_t number = outer.find({elements.numberOf(face.element), face.side});
-                if (number < heats.size()) {
-                    heat += double(heats[number].heat);
-                    stored += double(heats[number].stored);
-                }
+                if (number < heats.size())
+                    all += heats[number];
             });
     double passing = 0;
     for (const GuessedHeat& one : heats)
         passing += std::abs(double(one.heat));
-    return stored > considerable * std::abs(heat) && stored > hardlyAny * passing;
+    return all.findUnsure() > considerable * std::max(std::abs(double(all.heat)), little * passing);
 }
 
 } // namespace
@@ -66,7 +64,8 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
             told.insert(boundary->getName());
             warn(UserMsg("What flows through '%1' by the gradient of '%2' may be far off: much heat warms up the cells "
                          "there, or leaves them as they cool down, and nothing tells exactly how much. Take the "
-                         "HeatFlux that the solver has written, or give that side thinner cells.")
+                         "HeatFlux that the solver has written, or give the file more timesteps, or that side thinner "
+                         "cells.")
                      .arg(StringUtilities::pathBaseName(boundary->getName()))
                      .arg(source));
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <string>
 #include <vector>
@@ -8,10 +9,26 @@ namespace yol {
 
 class Geometry;
 
-// What leaves a solid through an outer face, as far as the balance of the cell behind it tells that, and how much heat
-// warms up that cell or leaves it as it cools down: the cells farther inside only let guess that.
+// What leaves a solid through an outer face, as far as the balance of the cell behind it tells that, and what that
+// depends on.
 struct GuessedHeat {
-    float heat = 0, stored = 0;
+    float heat = 0;
+    float byNearest = 0; // how much more it would be by the nearest other timestep alone
+    // What warms up the cell or leaves it as it cools down, where only the cells farther inside let guess that.
+    float stored = 0;
+    float rounding = 0; // of the temperatures
+
+    void operator+=(const GuessedHeat& other) {
+        heat += other.heat;
+        byNearest += other.byNearest;
+        stored += other.stored;
+        rounding += other.rounding;
+    }
+    GuessedHeat operator*(float part) const { return {heat * part, byNearest * part, stored * part, rounding * part}; }
+    double findUnsure() const {
+        constexpr double part = 0.3; // of such a guess, that is wrong now and then
+        return std::abs(double(byNearest)) + part * double(stored) - double(rounding);
+    }
 };
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.
 using GuessedHeatByVariable = std::map<std::string, std::vector<GuessedHeat>>;

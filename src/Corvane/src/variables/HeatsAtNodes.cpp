@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/HeatsAtNodes.h"
 
 #include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/variables/StoredHeat.h"
+#include "Corvane/src/variables/StoredShare.h"
 #include "yol/Geometry/ShapeTables.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -213,62 +213,76 @@ bool isMadeTold(const SharedArray<Balance>& balances, const std::vector<double>&
     return untold < considerable * all;
 }
 
-// What is stored at each node as it warms up, if those inside tell how much heat that takes.
-struct Stored {
-    std::vector<double> heats{};
-    bool isConfirmed = false; // by all nodes inside, which take in as much
-};
+// `areNear`: those beside the nodes on sides, and these.
+StoredShare findShare(const TemperatureAtNodes& solid, const ScratchList<char>& areNear,
+                      const std::vector<char>& isOnSide, const SharedArray<Balance>& balances) {
+    std::vector<StoredShare::Part> inside;
+    double passing = 0;
+    for (size_t i = 0; i < solid.stored.heats.size(); ++i)
+        if (const auto& [heat, volume] = balances[i]; areNear[i] && !isOnSide[i] && volume > 0 && !std::isnan(heat)) {
+            inside.push_back({-heat, double(solid.stored.heats[i].now) * volume, volume});
+            passing += std::abs(heat);
+        }
+    return StoredShare::find(inside, passing, {solid.conductivities[0] != nullptr, solid.stored.isCapacityKnown});
+}
 
-Stored findStored(const TemperatureAtNodes& solid, const ScratchList<char>& areNear, const std::vector<char>& isOnSide,
-                  const SharedArray<Balance>& balances) {
-    constexpr double close = 0.2;
-    Stored stored;
-    const auto forInside = [&](auto visit) {
-        for (size_t i = 0; i < solid.rises.size(); ++i)
-            if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
-                visit(balances[i].heat, solid.rises[i] * balances[i].volume);
+// What is made at each node, by volume: on sides as much as at the next ones. `uneven`: as above, if wanted.
+std::vector<double> findMade(const Geometry& mesh, const SharedArray<Balance>& balances,
+                             const ScratchList<char>& areNear, const std::vector<char>& isOnSide,
+                             double* uneven = nullptr) {
+    constexpr int steps = 3; // in corners the next ones lie on sides, too
+    std::vector<double> made(isOnSide.size(), unknown);
+    for (size_t i = 0; i < made.size(); ++i)
+        if (areNear[i] && !isOnSide[i])
+            made[i] = balances[i].heat / balances[i].volume;
+    for (int step = 0; step < steps; ++step) {
+        const SharedArray<Balance> beside = findBeside(mesh, balances, made);
+        if (step == 0 && uneven)
+            *uneven = findUnevenness(balances, beside, made);
+        goOnToNext(beside, made);
+    }
+    return made;
+}
+
+// What the heats at the nodes on sides depend on.
+std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const StoredShare& share,
+                                          const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                                          const std::vector<char>& isOnSide) {
+    const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
+    std::vector<GuessedHeat> guessed(stored.size());
+    const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
+        SharedArray<Balance> more(balances);
+        for (size_t i = 0; i < stored.size(); ++i)
+            more[i].heat = double(findOther(stored[i]) - share.counting * stored[i].now) * more[i].volume;
+        const std::vector<double> madeMore = findMade(*solid.mesh, more, areNear, isOnSide);
+        for (size_t i = 0; i < stored.size(); ++i)
+            if (isOnSide[i] && !std::isnan(madeMore[i]))
+                guessed[i].*part = float(more[i].heat - madeMore[i] * more[i].volume);
     };
-    double products = 0, squares = 0, apart = 0, all = 0;
-    forInside([&](double heat, double rise) {
-        products -= heat * rise;
-        squares += rise * rise;
-    });
-    const double capacity = products / squares;
-    if (!(capacity > 0))
-        return stored;
-    forInside([&](double heat, double rise) {
-        apart += std::abs(heat + capacity * rise);
-        all += std::abs(heat);
-    });
-    stored.isConfirmed = apart < close * all && (!solid.conductivities[0] || capacity < mostCapacity);
-    for (size_t i = 0; i < solid.rises.size(); ++i)
-        stored.heats.push_back(areNear[i] ? capacity * solid.rises[i] * balances[i].volume : 0);
-    return stored;
+    findMore(&GuessedHeat::byNearest, [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
+    if (share.otherwise != share.counting)
+        findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
+    for (GuessedHeat& heat : guessed)
+        heat.stored = std::abs(heat.stored);
+    return guessed;
 }
 
 } // namespace
 
 HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide, Balancing balancing) {
-    constexpr int steps = 3;         // in corners the next ones lie on sides, too
     constexpr size_t rowsOfWave = 2; // heat that has just come in takes another course there than that of a heater
+    const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide),
-                            areFarther = solid.rises.empty() ? ScratchList<char>()
-                                                             : addNeighbours(*solid.mesh, isOnSide, rowsOfWave);
-    SharedArray<Balance> balances = findBalances(solid, solid.rises.empty() ? areNear : areFarther, balancing);
-    Stored stored = findStored(solid, areFarther, isOnSide, balances);
-    for (size_t i = 0; i < stored.heats.size() && stored.isConfirmed; ++i)
-        balances[i].heat += stored.heats[i];
-    std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size()), untold(isOnSide.size());
-    for (size_t i = 0; i < made.size(); ++i)
-        if (areNear[i] && !isOnSide[i])
-            made[i] = balances[i].heat / balances[i].volume;
+                            areFarther =
+                                stored.empty() ? ScratchList<char>() : addNeighbours(*solid.mesh, isOnSide, rowsOfWave);
+    SharedArray<Balance> balances = findBalances(solid, stored.empty() ? areNear : areFarther, balancing);
+    const StoredShare share = findShare(solid, areFarther, isOnSide, balances);
+    for (size_t i = 0; i < stored.size(); ++i)
+        if (areFarther[i])
+            balances[i].heat += double(share.counting * stored[i].now) * balances[i].volume;
     double uneven = 0;
-    for (int step = 0; step < steps; ++step) {
-        const SharedArray<Balance> beside = findBeside(*solid.mesh, balances, made);
-        if (step == 0)
-            uneven = findUnevenness(balances, beside, made);
-        goOnToNext(beside, made);
-    }
+    const std::vector<double> made = findMade(*solid.mesh, balances, areNear, isOnSide, &uneven);
+    std::vector<double> heats(isOnSide.size()), untold(isOnSide.size());
     for (size_t i = 0; i < heats.size(); ++i)
         if (isOnSide[i]) {
             heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
@@ -283,8 +297,8 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
             passing,
             uneven,
             isHeatTold,
-            stored.isConfirmed,
-            stored.isConfirmed ? std::vector<double>() : std::move(stored.heats)};
+            share.counting > 0,
+            findGuessedHeats(solid, share, balances, areNear, isOnSide)};
 }
 
 } // namespace yol

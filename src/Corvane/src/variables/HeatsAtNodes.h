@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/GuessedHeat.h"
 #include "Corvane/src/variables/TemperatureAtNodes.h"
 
 namespace yol {
@@ -15,8 +16,8 @@ struct HeatsAtNodes {
     double passing = 0, uneven = 0; // all of it, and what the nodes inside make more or less than the next ones
     // Else the solid warms up, and some of it is so thin that no nodes inside tell how much heat that takes.
     bool isHeatTold = true;
-    bool isStoredKnown = false;    // the nodes inside take as much heat as they warm up
-    std::vector<double> guessed{}; // else what may be stored at each node; none unless other timesteps tell it
+    bool isStoredKnown = false;         // it warms up or cools down, and other timesteps tell how much heat that takes
+    std::vector<GuessedHeat> guessed{}; // what comes in depends on; none without other timesteps
     // Else heat is made unevenly, or the solid conducts better in some directions: then its nodes tell little of how it
     // conducts beside others.
     bool areMadeEvenly() const {

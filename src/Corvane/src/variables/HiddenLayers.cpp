@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/HiddenLayers.h"
 
+#include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
@@ -8,11 +9,14 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/Eddies.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/HeatFromMetal.h"
+#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -29,7 +33,70 @@ namespace {
 struct Layer {
     bool isUnderEddies = false;
     float first = 0, next = 0; // how much the temperature changes from the first cell to the next, and behind that
+    // How much that would be if the first cell took all that it warms up more than the next one from there: where the
+    // temperature changes faster than heat passes the cells, it bends between them and the wall.
+    float late = 0;
 };
+
+// How long heat takes to pass the cells of a flow, as far as its file tells that.
+class Passing {
+  public:
+    Passing(const DomainGeometry& mesh, const TROVDIImp& results) : conductivity_(mesh) {
+        const auto find = [&](const char* name, std::optional<ElementValues>& values) {
+            const Variable* found = results.hasVariable(name, mesh.getName())
+                                        ? DataStorage::instance()->getVariable(name, mesh.getName())
+                                        : nullptr;
+            if (found && !found->isUndef(VarType::Current) && !found->getElementSetNames().empty())
+                values.emplace(*found, mesh);
+        };
+        find("Density", density_);
+        find("SpecificHeatPressure", ofMass_);
+    }
+    bool isKnown() const { return conductivity_.isKnown() && density_; }
+    // In s. `thickness`: in m.
+    float findTime(const Shape& cell, float thickness) const {
+        constexpr float ofGases = 1000; // J/kg/K: liquids take more
+        if (!conductivity_.has(cell) || !density_->has(cell))
+            return 0;
+        const float capacity = (*density_)[cell].x() * (ofMass_ && ofMass_->has(cell) ? (*ofMass_)[cell].x() : ofGases),
+                    conductivity = conductivity_.getAlongAxes(cell)[0];
+        return conductivity > 0 ? thickness * thickness * capacity / conductivity : 0;
+    }
+
+  private:
+    ConductivityOfDomain conductivity_;
+    std::optional<ElementValues> density_, ofMass_;
+};
+
+// Other timesteps are read only where heat passes the first cells so slowly that they matter.
+void findLate(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results,
+              const std::vector<std::array<Shape, 2>>& cells, std::vector<Layer>& layers) {
+    constexpr size_t around = 3;
+    constexpr double slow = 0.1; // beside the time to the nearest one
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const Passing passing(mesh, results);
+    const std::vector<Instant> instants = passing.isKnown() && showsInstant(results.getCaseName())
+                                              ? findInstantsAround(results, around)
+                                              : std::vector<Instant>();
+    std::vector<float> times(layers.size());
+    for (size_t i = 0; i < layers.size() && !instants.empty(); ++i)
+        if (const auto& [first, next] = cells[i]; next)
+            times[i] =
+                passing.findTime(first, mesh.getElementVolumes()[outer[i].element] /
+                                            first.getAreaVectorForFace(outer[i].side, mesh.getVertices()).length());
+    for (const Instant& instant : instants) {
+        if (instant.shareOfNearest == 0 || std::ranges::max(times) * std::abs(instant.shareOfNearest) < slow)
+            continue;
+        const std::unique_ptr<Variable> read = readInElements(temperature, mesh, results, instant.timestep);
+        if (!read)
+            continue;
+        const ElementValues values(*read, mesh);
+        for (size_t i = 0; i < layers.size(); ++i)
+            if (const auto& [first, next] = cells[i]; times[i] > 0 && values.has(first) && values.has(next))
+                layers[i].late +=
+                    times[i] * float(instant.shareOfNearest * double(values[first].x() - values[next].x()));
+    }
+}
 
 // Along a row of elements: in them, or at the nodes of their sides.
 class ValuesInRow {
@@ -59,7 +126,7 @@ class ValuesInRow {
     SetValues atNodes_; // else
 };
 
-std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, const TROVDIImp& results) {
+std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());
@@ -70,6 +137,7 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
     const ValuesInRow values(temperature, mesh);
     const Eddies eddies(mesh, results);
     std::vector<Layer> layers(outer.size());
+    std::vector<std::array<Shape, 2>> cells(outer.size()); // the first ones
     parallelFor(layers.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto& [number, side] = outer[i];
@@ -82,21 +150,25 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
                 if (!value)
                     break;
                 inRow[count] = *value;
+                if (count < cells[i].size())
+                    cells[i][count] = row.element;
                 const int opposite = findOppositeSide(row);
                 row = opposite < 0 ? EndOfRow() : findBeyond({row.element, row.number, opposite}, around);
             }
             if (count == inRow.size()) {
-                layers[i].first = std::abs(inRow[0] - inRow[1]);
-                layers[i].next = std::abs(inRow[1] - inRow[2]);
+                layers[i].first = inRow[0] - inRow[1];
+                layers[i].next = inRow[1] - inRow[2];
             }
         }
     });
+    findLate(mesh, temperature.getName(), results, cells, layers);
     return layers;
 }
 
 enum class Heat {
     known,
     hidden,   // in a layer that is thinner than the first cells
+    late,     // as the temperature changes faster than heat passes these
     ofOthers, // metal conducts more of it than the flow does at rest
     ofMetal   // that conducts less, and the flow's cells don't tell whether heat is made at the wall
 };
@@ -104,6 +176,7 @@ enum class Heat {
 // Areas of a boundary, and how much the temperature changes there, by area.
 struct Sums {
     double area = 0, underEddies = 0, ofOthers = 0, unsure = 0, first = 0, next = 0;
+    double change = 0, late = 0; // with their signs: eddies even out
 
     // Beside metal, its temperature tells at least what the flow conducts at rest.
     void add(double part, const Layer& layer, HeatFromMetal metal) {
@@ -112,17 +185,23 @@ struct Sums {
         ofOthers += metal == HeatFromMetal::other ? part : 0;
         unsure += metal == HeatFromMetal::unsure ? part : 0;
         underEddies += (isAlone || metal == HeatFromMetal::unknown) && layer.isUnderEddies ? part : 0;
-        first += isAlone ? part * double(layer.first) : 0;
-        next += isAlone ? part * double(layer.next) : 0;
+        first += isAlone ? part * std::abs(double(layer.first)) : 0;
+        next += isAlone ? part * std::abs(double(layer.next)) : 0;
+        change += isAlone ? part * double(layer.first) : 0;
+        late += isAlone ? part * double(layer.late) : 0;
     }
     Heat judge(double rangeOfTemperatures) const {
-        constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02;
+        constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02, much = 0.3;
         if (ofOthers > most * area)
             return Heat::ofOthers;
         if (unsure > most * area)
             return Heat::ofMetal;
         const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
-        return isSteep || underEddies > considerable * area ? Heat::hidden : Heat::known;
+        if (isSteep || underEddies > considerable * area)
+            return Heat::hidden;
+        const bool isLate =
+            std::abs(late) > much * std::abs(change) && std::abs(late) > notable * rangeOfTemperatures * area;
+        return isLate ? Heat::late : Heat::known;
     }
 };
 
@@ -187,6 +266,10 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
                 ? UserMsg("What flows through '%1' by the gradient of '%2' is too little, perhaps by far: the layer in "
                           "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
                           "written, or the heat in the metal behind the wall.")
+            : heat == Heat::late
+                ? UserMsg(
+                      "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "
+                      "passes the first cells. Take the HeatFlux that the solver has written.")
             : heat == Heat::ofMetal
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "

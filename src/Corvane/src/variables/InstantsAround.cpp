@@ -5,6 +5,7 @@
 #include "yol/Units/Quantity.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace yol {
 
@@ -40,6 +41,10 @@ std::vector<Instant> findInstantsAround(const TROVDIImp& results, size_t most) {
         return {};
     for (size_t i = 0; i < count; ++i)
         instants[i].share = findShare(instants, i);
+    const auto findDistance = [](const Instant& one) { return one.time == 0 ? HUGE_VAL : std::abs(one.time); };
+    const auto nearest = std::ranges::min_element(instants, {}, findDistance);
+    nearest->shareOfNearest = 1 / nearest->time;
+    std::ranges::find(instants, 0, &Instant::time)->shareOfNearest = -1 / nearest->time;
     return instants;
 }
 

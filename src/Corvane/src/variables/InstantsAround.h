@@ -9,8 +9,9 @@ class TROVDIImp;
 
 struct Instant {
     int timestep;
-    double time;      // after that of the timestep that is shown, in s
-    double share = 0; // of its values in the slope over time at the one that is shown, in 1/s
+    double time;               // after that of the timestep that is shown, in s
+    double share = 0;          // of its values in the slope over time at the one that is shown, in 1/s
+    double shareOfNearest = 0; // the same from there straight to the nearest other one
 };
 
 // The timesteps next to the one that is shown, and that itself, ascending: at most so many. Their shares are those of

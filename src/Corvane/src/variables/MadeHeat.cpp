@@ -30,16 +30,19 @@ float goOn(float before, float last, float ratio) {
 // Whether a cell makes as much as one of those that tell of it, or nothing.
 class Alike {
   public:
-    Alike(float made, float rounding) : made_(made), nearest_(std::abs(made)), most_(rounding) {}
+    // `passing`: all that flows through its faces, by its volume. Where it makes more than that, it warms up by the
+    // rest, beside which what leaves it may be little.
+    Alike(float made, float passing)
+        : made_(made), passing_(passing), nearest_(std::abs(made)), most_(rounding * passing) {}
     void compare(float other) {
         nearest_ = std::min(nearest_, std::abs(made_ - other));
-        most_ = std::max(most_, exactly * std::abs(other));
+        most_ = std::max(most_, exactly * (std::abs(made_) > far * passing_ ? passing_ : std::abs(other)));
     }
     explicit operator bool() const { return nearest_ < most_; }
 
   private:
-    static constexpr float exactly = 0.02f;
-    const float made_;
+    static constexpr float exactly = 0.02f, rounding = 1e-3f, far = 1.5f;
+    const float made_, passing_;
     float nearest_, most_; // difference
 };
 
@@ -262,12 +265,12 @@ std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) cons
     return areApart;
 }
 
-std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const {
+std::vector<char> MadeHeat::findTakenAsUnheated(const std::vector<float>& made, const std::vector<float>& flows) const {
     constexpr double little = 0.02; // beside what passes
-    std::vector<char> areGuessed(sides_.domains.size());
+    std::vector<char> areTaken(sides_.domains.size());
     if (sides_.bodies.empty())
-        return areGuessed;
-    std::vector<double> volumes(areGuessed.size()), in = volumes, all = volumes, heated = volumes;
+        return areTaken;
+    std::vector<double> volumes(areTaken.size()), in = volumes, all = volumes, heated = volumes;
     for (size_t i = 0; i < sides_.atSides; ++i)
         volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
     for (size_t i = 0; i < flows.size(); ++i)
@@ -286,18 +289,17 @@ std::vector<char> MadeHeat::findGuessed(const std::vector<float>& made, const st
     for (size_t m = 0; m < usual.size(); ++m) {
         const uint32_t body = sides_.bodies[m];
         const bool mayBeHeated = counts[body] == 1 && heated[body] * volumes[m] > little * all[m];
-        areGuessed[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
-                        (mayBeHeated || in[m] > little * all[m]);
+        areTaken[m] = sides_.domains[m].isSolid && std::isnan(usual[m]) && counts[body] > 0 &&
+                      (mayBeHeated || in[m] > little * all[m]);
     }
-    return areGuessed;
+    return areTaken;
 }
 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
 // tell that it makes nothing, or as much as one of the next cells, its outer face is insulated, if the side is around
 // it, too. Else that face would have to pass just the difference.
 void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const {
-    constexpr int steps = 3;          // to corners
-    constexpr float rounding = 1e-3f; // of all that flows
+    constexpr int steps = 3; // to corners
     const auto insulated = [&](size_t cell) {
         return gains.empty() ? unknown : -gains[cell].net / sides_.cells[cell].volume;
     };
@@ -314,7 +316,7 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                     continue;
                 float sum = 0, count = 0;
                 const float all = gains.empty() ? unknown : gains[i].all; // then it's like none
-                Alike alike(insulated(i), rounding * all / sides_.cells[i].volume);
+                Alike alike(insulated(i), all / sides_.cells[i].volume);
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
                     const uint32_t m = sides_.cells[i].mesh;
                     if (std::isnan(made[cell]) || (areHeatedApart[m] && sides_.cells[cell].mesh != m))

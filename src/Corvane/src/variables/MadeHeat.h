@@ -36,7 +36,7 @@ class MadeHeat {
 
     // Blocks of a body without cells inside that are taken to make no heat, though others do, or heat seems to come in
     // through their free sides. `flows`: out of the open faces, by area.
-    std::vector<char> findGuessed(const std::vector<float>& made, const std::vector<float>& flows) const;
+    std::vector<char> findTakenAsUnheated(const std::vector<float>& made, const std::vector<float>& flows) const;
 
     // Means of cells and those around them, again and again.
     std::vector<float> smooth(std::vector<float> made) const;

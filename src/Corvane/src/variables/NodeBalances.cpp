@@ -98,10 +98,10 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows, c
 }
 
 // As far as the balances don't tell what is stored. Called once the slopes are as they stay.
-static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
+static void findGuessedHeats(const SidesAtNodes& sides, const FlowsAtNodes& flows, std::vector<SlopesOnSides>& slopes) {
     for (const SidesAtNodes::Face& face : sides.faces) {
         const TemperatureAtNodes& solid = sides.solids[face.solid];
-        if (solid.rises.empty())
+        if (solid.stored.heats.empty())
             continue;
         std::vector<GuessedHeat>& guessed = slopes[face.solid].guessed;
         guessed.resize(OuterFaces::of(*solid.mesh).size());
@@ -111,7 +111,7 @@ static void findGuessed(const SidesAtNodes& sides, const FlowsAtNodes& flows, st
             const TripletD flow =
                 findFlow(TripletD((*solid.slopes)[corner.node]), flows.getConductivity({face.solid, corner.node}));
             heat.heat -= float(flow.dot(TripletD(face.area))) / float(corners.size());
-            heat.stored += float(flows.getGuessed(corner.side)) * face.area.length() / float(corners.size());
+            heat += flows.getGuessed(corner.side) * (face.area.length() / float(corners.size()));
         }
     }
 }
@@ -139,7 +139,7 @@ static std::vector<SlopesOnSides> findSlopes(const SidesAtNodes& sides, const Fl
             closeSides(sides, s, slopes[s].onFaces);
     }
     correctNodes(sides, flows, areUntold);
-    findGuessed(sides, flows, slopes);
+    findGuessedHeats(sides, flows, slopes);
     return slopes;
 }
 

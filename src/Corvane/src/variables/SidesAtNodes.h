@@ -40,7 +40,7 @@ class SidesAtNodes {
     bool hasAny() const { // that the slopes at the nodes don't tell
         const auto isMarked = [](char solid) { return solid != 0; };
         return std::ranges::any_of(haveEdges, isMarked) || std::ranges::any_of(areTwoThick, isMarked) ||
-               std::ranges::any_of(solids, [](const TemperatureAtNodes& solid) { return !solid.rises.empty(); });
+               std::ranges::any_of(solids, [](const TemperatureAtNodes& solid) { return !solid.stored.heats.empty(); });
     }
     std::span<const Corner> cornersOf(const Face& face) const {
         const size_t next = size_t(&face - faces.data()) + 1;

@@ -3,7 +3,6 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
-#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -19,37 +18,32 @@ constexpr size_t stepsForRate = 3;
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
     : mesh_(mesh), temperature_(temperature), results_(results) {
     readCapacity();
+    readSteps();
 }
 
 void StoredHeat::readSteps() {
-    if (areStepsRead_)
-        return;
-    areStepsRead_ = true;
     for (const Instant& instant : findInstantsAround(results_, stepsForRate)) {
         std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instant.timestep);
         if (!values) {
             steps_.clear();
             return;
         }
-        steps_.push_back({instant.time, instant.share, values, ElementValues(*values, mesh_)});
+        steps_.push_back({instant, values, ElementValues(*values, mesh_)});
     }
 }
 
-StoredHeat::Rates StoredHeat::findRates(const Shape& element) const {
-    const auto findRate = [&](const Step& from, const Step& to) {
-        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-        return from.values.has(element) && to.values.has(element)
-                   ? double(to.values[element].x() - from.values[element].x()) / (to.time - from.time)
-                   : unknown;
-    };
-    return {findRate(steps_[0], steps_[1]), findRate(steps_[steps_.size() - 2], steps_.back())};
+double StoredHeat::findRate(const Shape& element, size_t from) const {
+    const Step &before = steps_[from], &after = steps_[from + 1];
+    return before.values.has(element) && after.values.has(element)
+               ? double(after.values[element].x() - before.values[element].x()) /
+                     (after.instant.time - before.instant.time)
+               : std::numeric_limits<double>::quiet_NaN();
 }
 
-bool StoredHeat::isSteady() {
+bool StoredHeat::isSteady() const {
     constexpr double most = 0.3; // that it changes by, beside the larger rate
     constexpr size_t grain = 1 << 14;
-    readSteps();
-    if (steps_.size() < 3 || steps_[0].time >= 0)
+    if (steps_.size() < 3 || steps_[0].instant.time >= 0)
         return false;
     const NumberedElements elements(mesh_);
     const size_t count = mesh_.getElementVolumes().size();
@@ -60,7 +54,8 @@ bool StoredHeat::isSteady() {
     parallelFor(count, grain, [&](size_t begin, size_t end) {
         Sums& sums = ofBlocks[begin / grain];
         for (size_t i = begin; i < end; ++i) {
-            const auto [before, after] = findRates(elements[uint32_t(i)]);
+            const Shape element = elements[uint32_t(i)];
+            const double before = findRate(element, 0), after = findRate(element, 1);
             sums.changes += std::abs(after - before);
             sums.rates += std::max(std::abs(before), std::abs(after));
         }
@@ -71,53 +66,82 @@ bool StoredHeat::isSteady() {
     return all.changes <= most * all.rates;
 }
 
-void StoredHeat::readCapacity() {
+// The density of a solid and the heat capacity of its mass, where the results have both. Some solvers give metal the
+// density of the flow.
+static std::optional<std::array<const Variable*, 2>> findCapacity(const std::string& domain, TROVDIImp& results) {
+    constexpr float least = 1e4f; // J/m^3/K
     const auto find = [&](const char* name) -> const Variable* {
-        const Variable* values = results_.hasVariable(name, mesh_.getName())
-                                     ? DataStorage::instance()->getVariable(name, mesh_.getName())
-                                     : nullptr;
-        return values && !values->isUndef(VarType::Current) && !values->getElementSetNames().empty() ? values : nullptr;
+        const Variable* values =
+            results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
+        return values && !values->isUndef(VarType::Current) ? values : nullptr;
     };
-    const Variable* ofMass = find("SpecificHeatPressure");
+    const Variable *density = find("Density"), *ofMass = find("SpecificHeatPressure");
     if (!ofMass)
         ofMass = find("SpecificHeatVolume"); // the same in a solid
-    constexpr float least = 1e4f;            // J/m^3/K: some solvers give metal the density of the flow
-    if (const Variable* density = find("Density"); density && ofMass && density->getMax() * ofMass->getMax() > least)
-        capacity_ = {ElementValues(*density, mesh_), ElementValues(*ofMass, mesh_)};
+    if (!density || !ofMass || density->getMax() * ofMass->getMax() <= least)
+        return {};
+    return {{density, ofMass}};
 }
 
-float StoredHeat::operator()(const Shape& element) {
-    readSteps();
-    if (steps_.empty() || (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element))))
-        return UNDEFINED;
-    double rise = 0;
+void StoredHeat::readCapacity() {
+    const auto found = findCapacity(mesh_.getName(), results_);
+    const auto isInElements = [](const Variable* values) { return !values->getElementSetNames().empty(); };
+    if (found && std::ranges::all_of(*found, isInElements))
+        capacity_ = {ElementValues(*(*found)[0], mesh_), ElementValues(*(*found)[1], mesh_)};
+}
+
+StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
+    if (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element)))
+        return {};
+    double rise = 0, byNearest = 0;
     for (const Step& step : steps_) {
         if (!step.values.has(element))
-            return UNDEFINED;
-        rise += step.part * double(step.values[element].x());
+            return {};
+        const auto value = double(step.values[element].x());
+        rise += step.instant.share * value;
+        byNearest += step.instant.shareOfNearest * value;
     }
     const double capacity =
         capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usualCapacity;
-    return float(rise * capacity);
+    return {float(rise * capacity), float(byNearest * capacity)};
 }
 
-std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
-    std::vector<double> rises;
-    for (const Instant& instant : findInstantsAround(results, stepsForRate))
+StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
+    const size_t count = mesh.getVertices().size();
+    std::vector<std::array<double, 2>> rises(count);
+    const std::vector<Instant> instants = findInstantsAround(results, stepsForRate);
+    for (const Instant& instant : instants)
         try {
             const trovdi::DIFieldData read = results.readVertexVariable(temperature, mesh.getName(), instant.timestep);
-            if (read.undefined || read.components != 1 || read.values.size() != mesh.getVertices().size())
+            if (read.undefined || read.components != 1 || read.values.size() != count)
                 return {};
-            rises.resize(read.values.size());
-            parallelFor(rises.size(), 1 << 14, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i)
-                    rises[i] += isDefined(read.values[i]) ? instant.share * double(read.values[i])
-                                                          : std::numeric_limits<double>::quiet_NaN();
+            parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    const double value =
+                        isDefined(read.values[i]) ? double(read.values[i]) : std::numeric_limits<double>::quiet_NaN();
+                    rises[i][0] += instant.share * value;
+                    rises[i][1] += instant.shareOfNearest * value;
+                }
             });
         } catch (const trovdi::DIFailure&) { // who asks for that timestep itself is told
             return {};
         }
-    return rises;
+    if (instants.empty())
+        return {};
+    std::array<const FloatYOLVector*, 2> capacity{};
+    if (const auto found = findCapacity(mesh.getName(), results))
+        std::ranges::transform(*found, capacity.begin(), [&](const Variable* values) {
+            const auto* scalar = dynamic_cast<const ScalarVariable*>(values);
+            return scalar && scalar->getFloatValues().size() == count ? &scalar->getFloatValues() : nullptr;
+        });
+    const bool isKnown = capacity[0] && capacity[1];
+    StoredAtNodes stored{std::vector<StoredHeat::Seeming>(count), isKnown};
+    for (size_t i = 0; i < count; ++i) {
+        const double taken = isKnown ? double((*capacity[0])[i]) * double((*capacity[1])[i]) : usualCapacity;
+        if (!std::isnan(rises[i][0]))
+            stored.heats[i] = {float(rises[i][0] * taken), float(rises[i][1] * taken)};
+    }
+    return stored;
 }
 
 } // namespace yol

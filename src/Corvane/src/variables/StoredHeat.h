@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/variables/InstantsAround.h"
 
 #include <optional>
 
@@ -13,41 +14,46 @@ constexpr double usualCapacity = 2e6, mostCapacity = 3 * usualCapacity;
 // around the one that is shown tell how fast that goes, density and heat capacity how much it takes.
 class StoredHeat {
   public:
+    struct Seeming { // by volume and time; 0 where nothing tells it
+        float now = 0;
+        float byNearest = 0; // of the other timesteps alone
+    };
+
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
     bool isCapacityKnown() const { return capacity_.has_value(); } // by the density and heat capacity in the results
     // Whether it warms up as fast after this timestep as before. Else the timesteps may not tell the rate at this
     // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
-    bool isSteady();
-    // Else roughly; undefined where nothing tells it.
-    float operator()(const Shape& element);
+    bool isSteady() const;
+    Seeming operator()(const Shape& element) const;
 
   private:
     struct Step {
-        double time, part; // after that of the timestep that is shown, in s; and what a value there counts for the rate
+        Instant instant;
         std::shared_ptr<const Variable> variable;
         ElementValues values;
-    };
-    struct Rates { // between the first two of three timesteps, and the last two
-        double before, after;
     };
     struct Capacity {
         ElementValues density, ofMass;
     };
     void readCapacity();
-    // Once, which takes as long for each timestep as for the one that is shown.
-    void readSteps();
-    Rates findRates(const Shape& element) const; // not a number where the results lack them
+    void readSteps(); // which takes as long for each timestep as for the one that is shown
+    // From one timestep to the next; not a number where the results lack them.
+    double findRate(const Shape& element, size_t from) const;
 
     const DomainGeometry& mesh_;
     const std::string temperature_;
     TROVDIImp& results_;
-    bool areStepsRead_ = false;
     std::vector<Step> steps_; // two or three; none where no other one tells how the temperatures change
     std::optional<Capacity> capacity_;
 };
 
-// How fast the temperature rises at each node of a mesh, in K/s. None where no other timestep tells it.
-std::vector<double> findRisesAtNodes(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
+// The same at the nodes of a solid.
+struct StoredAtNodes {
+    std::vector<StoredHeat::Seeming> heats{}; // none where no other timestep tells them
+    bool isCapacityKnown = false;
+
+    static StoredAtNodes find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
+};
 
 } // namespace yol

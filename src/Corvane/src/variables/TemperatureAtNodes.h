@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/StoredHeat.h"
 
 #include <array>
 #include <limits>
@@ -18,7 +19,7 @@ struct TemperatureAtNodes {
     std::vector<int> closed = {};                             // face sets through which nothing flows
     std::vector<int> endsOfSlice = {}; // nor through these where a single element lies between them
     std::span<const int> joined = {};  // nodes where another block of its material goes on, ascending
-    std::vector<double> rises = {};    // at the nodes, in K/s; none where no other timestep tells them
+    StoredAtNodes stored = {};         // as it warms up
 
     double getValue(int node) const { return valueAt(*values, node); }
     // Along each axis: as if all solids conducted alike, where that isn't known.

@@ -1533,19 +1533,23 @@ TEST_F(HeatBalances, TellWhatAThinPlateTakesToWarmUp) {
 // At the first timestep, a run may have begun before: then the cells or nodes inside take in what warms them up until
 // the next one, and tell how much heat that takes if the file doesn't. Or it begins there, and nothing flows yet.
 TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
-    constexpr double capacity = 2e6, step = 1e6;           // J/m^3/K, s
-    constexpr std::array stored = {0.1, 0.3, 1., 3., 10.}; // W/m^3, in cells or at nodes
+    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
         std::array<double, 5> temperatures;
         double in;
         bool isCapacityKnown = true, areAtNodes = false;
-    } cases[] = {{"begun before", {300, 300.1, 300.5, 301.9}, 4.4},
-                 {"begins", {300, 300, 300, 300}, 0},
-                 {"begun before, without the heat capacity", {300, 300.1, 300.5, 301.9}, 4.4, false},
-                 {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
-                 {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true}};
-    for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes] : cases) {
+        std::array<double, 5> stored = {0.1, 0.3, 1, 3, 10}; // W/m^3, in cells or at nodes
+    } cases[] = {
+        {"begun before", {300, 300.1, 300.5, 301.9}, 4.4},
+        {"begins", {300, 300, 300, 300}, 0},
+        {"begun before, without the heat capacity", {300, 300.1, 300.5, 301.9}, 4.4, false},
+        {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
+        {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true},
+        {"warms up twenty times as fast as it should", {300, 300.1, 300.5, 301.9}, 4.4, true, false, {2, 6, 20, 60}},
+        {"makes 3 W/m^3 besides", {300, 302, 303, 309}, 23, true, false, {5, 2, 8, 20}},
+        {"the same without the heat capacity", {300, 302, 303, 309}, 23, false, false, {5, 2, 8, 20}}};
+    for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes, stored] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("Out", "Vertex", {1, 1, 1, 1, 4, 4}), condition("In", "Vertex", {5, 1, 1, 5, 4, 4})})};
@@ -1577,18 +1581,20 @@ TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
 // let guess that where they take as much but warm up more or less than each other. Where the heat capacity tells it, or
 // a heater makes as much in a steady plate, it isn't guessed.
 TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
-    constexpr double capacity = 2e6, step = 1e6; // J/m^3/K, s
+    constexpr double capacity = 3e6, step = 1e6; // J/m^3/K, s
     const struct {
         const char* name;
         double warming; // W/m^3; it is made where it is below 0
         double more;    // that every other cell warms up
         bool isSteady, isCapacityKnown, isNamed;
+        double atOnce = 0; // that warms up the closed side since the last timestep but one
     } cases[] = {{"warms up", 1, 2, false, false, true},
                  {"cools down", -1, 2, false, false, true},
                  {"warms up evenly", 1, 0, false, false, false},
                  {"has a heater", -1, 0, true, false, false},
-                 {"with its heat capacity", 1, 0, false, true, false}};
-    for (const auto& [name, warming, more, isSteady, isCapacityKnown, isNamed] : cases) {
+                 {"with its heat capacity", 1, 0, false, true, false},
+                 {"has just been heated", 1, 0, false, true, true, 1}};
+    for (const auto& [name, warming, more, isSteady, isCapacityKnown, isNamed, atOnce] : cases) {
         SCOPED_TRACE(name);
         Nodes parts = {conditions(
             {condition("Closed", "Vertex", {1, 1, 1, 1, 4, 4}), condition("Open", "Vertex", {6, 1, 1, 6, 4, 4})})};
@@ -1596,7 +1602,8 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
             Reals temperatures;
             for (int cell = 0; cell < 45; ++cell) {
                 const int inRow = cell % 5;
-                const double rise = isSteady ? 0 : (1 + more * (inRow % 2)) * (i - 2) * step / capacity;
+                const double before = inRow == 0 && i < 2 ? atOnce : 0,
+                             rise = isSteady ? 0 : ((1 + more * (inRow % 2)) * (i - 2) - before) * step / capacity;
                 temperatures.push_back(300 + warming * (inRow * (inRow + 1) / 2 + rise));
             }
             Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
@@ -1613,7 +1620,7 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
         warnings.clear();
         EXPECT_NEAR(findHeatInto("Open") / 9, 5 * warming, 0.01);
         EXPECT_EQ(allWarnings().find("through 'Open'"), std::string::npos) << allWarnings();
-        EXPECT_NEAR(findHeatInto("Closed") / 9, 0, 0.01);
+        EXPECT_NEAR(findHeatInto("Closed") / 9, 1.5 * atOnce, 0.01); // by the curve through the timesteps
         EXPECT_EQ(allWarnings().find("through 'Closed'") != std::string::npos, isNamed) << allWarnings();
     }
 }

@@ -314,3 +314,42 @@ TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
         EXPECT_EQ(told.find(text), told.rfind(text)) << "once";
     }
 }
+
+// Heat takes `density` seconds to pass the first cells, and the next timestep comes after 1 s.
+TEST_F(CgnsWriters, NameAWallWhoseHeatChangesFasterThanItPassesTheFirstCells) {
+    const struct {
+        const char* name;
+        double density, first, others; // the latter: how much warmer the cells get
+        bool isTold = false;
+    } cases[] = {{"a gas that is let out", 1, 5, 0, true},
+                 {"as fast, in thin cells", 0.01, 5, 0},
+                 {"a flow that gets warmer everywhere", 1, 5, 5}};
+    for (const auto& [name, density, first, others, isTold] : cases) {
+        SCOPED_TRACE(name);
+        constexpr size_t layer = 16;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {4, 4, 4},
+                                .pressure = [](double, double, double z) { return 300 + z; },
+                                .hasVelocity = true}
+                          .makeZones();
+        const auto solution = std::ranges::find(zones[0].children, "FlowSolution_t", &Node::label);
+        for (const auto& [field, value] :
+             {std::pair("ThermalConductivity", 1.), {"Density", density}, {"SpecificHeatPressure", 1.}})
+            solution->children.push_back(array(field, Reals(4 * layer, value)));
+        const auto temperature = std::ranges::find(solution->children, "Pressure", &Node::name);
+        temperature->name = "Temperature";
+        solution->name = "Step0";
+        Node next = *solution;
+        next.name = "Step1";
+        auto& values = std::get<Reals>(std::ranges::find(next.children, "Temperature", &Node::name)->data);
+        for (size_t cell = 0; cell < values.size(); ++cell)
+            values[cell] += cell < layer ? first : others;
+        zones[0].children.push_back(next);
+        zones.push_back({"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}});
+        open({base("Base", 3, zones)});
+        warnings.clear();
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("areaInt", "Low Z", "Slope Z");
+        EXPECT_EQ(allWarnings().find("changes faster than heat passes") != std::string::npos, isTold) << allWarnings();
+    }
+}
