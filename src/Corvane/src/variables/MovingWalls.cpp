@@ -42,10 +42,10 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
 }
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
-std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
-    std::vector<MeanMotion> frames = frames_;
+std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
+    std::vector<RigidMotion> frames = frames_;
     if (frames.size() == 1)
-        for (const std::optional<MeanMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
+        for (const std::optional<RigidMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
@@ -60,9 +60,9 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
     return movesInAll ? contacts[0].motion : std::nullopt;
 }
 
-std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<MeanMotion>& frames) const {
+std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<RigidMotion>& frames) const {
     std::vector<RowsAtWall::Contact> contacts;
-    for (const MeanMotion& frame : frames)
+    for (const RigidMotion& frame : frames)
         contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
     const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value(); // at rest, or how it moves
     if (frames.size() == 1 && isInDoubt)
@@ -92,14 +92,14 @@ bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
     return proof && proof->isDriving();
 }
 
-std::optional<MeanMotion> MovingWalls::readGiven(size_t wall) const {
+std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
     TripletD velocity;
     for (size_t c = 0; c < 3; ++c)
         if (const std::string part =
                 results_.getSetting(std::string("Velocity") + "XYZ"[c] + " at " + boundaries_[wall]);
             !part.empty())
             velocity[c] = std::stod(part);
-    return velocity.length() > 0 ? std::optional(MeanMotion(velocity, {})) : std::nullopt;
+    return velocity.length() > 0 ? std::optional(RigidMotion(velocity, {})) : std::nullopt;
 }
 
 const MotionOfMesh& MovingWalls::getMotionOfMesh() {
@@ -143,10 +143,10 @@ static bool haveSameShape(const std::vector<float>& one, const std::vector<float
 MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
     const std::string& domain = mesh_.getName();
     const std::string other = StationaryFrame::findOtherVelocity(name_, domain);
-    std::vector<MeanMotion> frames = frames_;
-    const MeanMotion& own = frames_.back();
-    for (MeanMotion& frame : other.empty() ? std::span<MeanMotion>() : std::span(frames))
-        frame = MeanMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
+    std::vector<RigidMotion> frames = frames_;
+    const RigidMotion& own = frames_.back();
+    for (RigidMotion& frame : other.empty() ? std::span<RigidMotion>() : std::span(frames))
+        frame = RigidMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
     Proofs proofs(walls_.size(), std::vector<RowsAtWall::ProofOverTime>(frames.size()));
     const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
     size_t count = 0;

@@ -26,7 +26,7 @@ class MovingWalls {
 
     const std::vector<FaceSets>& getFaceSets() const { return walls_; } // of each wall
     // How a wall moves, by its number, as the velocity is seen. Nothing when the flow doesn't stick to it.
-    std::optional<MeanMotion> findMotion(size_t wall);
+    std::optional<RigidMotion> findMotion(size_t wall);
     // Of those asked for, the boundaries that seem to move at the only timestep of a run.
     const std::vector<std::string>& getDoubtful() const { return doubtful_; }
 
@@ -36,9 +36,9 @@ class MovingWalls {
 
     void findWalls();
     // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
-    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<MeanMotion>& frames) const;
+    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
-    std::optional<MeanMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
+    std::optional<RigidMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // As the whole run tells; null for a single timestep.
@@ -53,7 +53,7 @@ class MovingWalls {
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;
     const std::vector<RowsAtWall>* rows_ = nullptr;
-    std::vector<MeanMotion> frames_{MeanMotion()}; // at rest, and that of the domain where it has one
+    std::vector<RigidMotion> frames_{RigidMotion()}; // at rest, and that of the domain where it has one
     std::optional<MotionOfMesh> motionOfMesh_;
     std::vector<std::string> doubtful_;
 };

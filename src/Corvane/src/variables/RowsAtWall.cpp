@@ -3,7 +3,6 @@
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/RigidMotion.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -103,13 +102,12 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
 
 // Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
-MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
-    constexpr double along = 100;         // beside that
-    std::vector<RigidMotion::Face> faces; // their weights stand for areas
+RigidMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
+    constexpr double along = 100;    // beside that
+    std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
-        faces.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
-    const RigidMotion motion(faces, along);
-    return {motion.velocityAt({}), motion.getSpin()};
+        points.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+    return RigidMotion(points, along);
 }
 
 template <class F>
@@ -162,7 +160,7 @@ std::vector<OnWall> lookAcross(std::vector<OnWall> ends) {
 // under a jet onto a belt: they know that together better than each for itself.
 struct CommonMotion {
     explicit CommonMotion(const std::vector<OnWall>& ends) : motion(findMotion(ends, std::mem_fn(&OnWall::findSlip))) {
-        const auto findMoved = [&](const MeanMotion& ofWall) {
+        const auto findMoved = [&](const RigidMotion& ofWall) {
             return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
         };
         proof.moved = findMoved(motion);
@@ -172,7 +170,7 @@ struct CommonMotion {
         proof.beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
 
-    MeanMotion motion;
+    RigidMotion motion;
     RowsAtWall::Proof proof;
 };
 
@@ -180,10 +178,10 @@ struct CommonMotion {
 // unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
 // Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
 // changes up to there.
-std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
+std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     constexpr double farApart = 15;              // in errors
-    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
+    const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double rounding = exact * exact * change;
     const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
@@ -270,7 +268,7 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
-RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const MeanMotion& frame) {
+RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const RigidMotion& frame) {
     return [&](const Shape& cell, const TripletD& place) {
         return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
                                  : TripletD(std::numeric_limits<double>::quiet_NaN());
@@ -287,7 +285,7 @@ TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
                 !std::isnan(velocity.length()))
                 points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
         }
-    return MeanMotion(points).getSpin();
+    return RigidMotion(points).getSpin();
 }
 
 std::vector<OnWall> RowsAtWall::findEnds(const VelocityReader& velocityIn) const {

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/variables/BodyMotion.h"
+#include "Corvane/src/store/RigidMotion.h"
 
 #include <functional>
 #include <optional>
@@ -26,11 +26,11 @@ class RowsAtWall {
         double speed = 0;    // that the flow still seems to have on the wall
         // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
         // the cells don't rule out another: how it would move.
-        std::optional<MeanMotion> motion{};
+        std::optional<RigidMotion> motion{};
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    static VelocityReader readFrom(const ElementValues& inCells, const MeanMotion& frame); // as that sees them
+    static VelocityReader readFrom(const ElementValues& inCells, const RigidMotion& frame); // as that sees them
     Contact findContact(const VelocityReader& velocityIn) const { return findContact({{this, velocityIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
         const RowsAtWall* rows;
