@@ -51,7 +51,6 @@ struct GradientSource {
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
     // What the same flow has behind a side. No turn: in the domain itself.
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
-    SideSlopes::VelocityReader readVelocity() const; // none where no flow carries the scalar
 
     // That of which this is a component; null when it is another variable, or lies at the vertices.
     const VectorVariable* findVelocity() const;
@@ -65,7 +64,7 @@ struct GradientSource {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
-    const Variable* velocity = nullptr; // of the flow that carries a temperature
+    const Variable *velocity = nullptr, *density = nullptr; // of the flow that may carry the scalar
     std::unique_ptr<Variable> evaluated;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended
