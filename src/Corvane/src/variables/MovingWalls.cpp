@@ -8,6 +8,7 @@
 #include "Corvane/src/store/readVerticesAt.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -49,6 +50,13 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
             if (told)
                 frames.push_back(*told);
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
+    if (frames.size() == 1 && contacts[0].doubt > 0 && !results_.hasMovingVertices(mesh_.getNameInFile()))
+        if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0); proof && proof->isCertain()) {
+            if (const std::optional<RigidMotion> since = findMotionSince(wall))
+                return since;
+            if (proof->isMuch(contacts[0].doubt))
+                doubtful_.push_back(boundaries_[wall]);
+        }
     const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
@@ -90,6 +98,19 @@ bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
         return false;
     const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0);
     return proof && proof->isDriving();
+}
+
+// The cells have felt little of it yet, but the timesteps around tell.
+std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall) const {
+    constexpr size_t most = 7; // timesteps: three on each side tell whether the wall swings
+    const RowsAtWall& rows = (*rows_)[wall];
+    RowsAtWall::Change change;
+    for (const Instant& instant : findInstantsAround(results_, most))
+        if (const auto velocity = instant.time != 0 ? readVelocity(name_, instant.timestep) : nullptr)
+            (instant.time < 0 ? change.before : change.after)
+                .push_back(rows.findOneMotion(RowsAtWall::readFrom(ElementValues(*velocity, mesh_), frames_[0])));
+    return rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])) ? std::optional(change.after.front())
+                                                                               : std::nullopt;
 }
 
 std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
@@ -140,9 +161,19 @@ static bool haveSameShape(const std::vector<float>& one, const std::vector<float
     return changes <= slight * slight * size;
 }
 
+std::unique_ptr<VectorVariable> MovingWalls::readVelocity(const std::string& name, int timestep) const {
+    std::unique_ptr<Variable> values = readInElements(name, mesh_, results_, timestep);
+    if (!dynamic_cast<VectorVariable*>(values.get()))
+        return nullptr;
+    std::unique_ptr<VectorVariable> velocity(static_cast<VectorVariable*>(values.release()));
+    velocity->editAll([&](TripletYOLVector& list) {
+        DataStorage::instance()->transformVectorDirections(mesh_.getName(), list);
+    });
+    return velocity;
+}
+
 MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
-    const std::string& domain = mesh_.getName();
-    const std::string other = StationaryFrame::findOtherVelocity(name_, domain);
+    const std::string other = StationaryFrame::findOtherVelocity(name_, mesh_.getName());
     std::vector<RigidMotion> frames = frames_;
     const RigidMotion& own = frames_.back();
     for (RigidMotion& frame : other.empty() ? std::span<RigidMotion>() : std::span(frames))
@@ -151,13 +182,10 @@ MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) c
     const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
     size_t count = 0;
     for (const int timestep : timesteps) {
-        const auto values = readInElements(other.empty() ? name_ : other, mesh_, results_, timestep);
-        auto* const vectors = dynamic_cast<VectorVariable*>(values.get());
-        if (!vectors || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
+        const auto velocity = readVelocity(other.empty() ? name_ : other, timestep);
+        if (!velocity || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
             continue;
-        vectors->editAll(
-            [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(domain, list); });
-        const ElementValues inCells(*vectors, mesh_);
+        const ElementValues inCells(*velocity, mesh_);
         parallelFor(walls_.size(), 1, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 for (size_t frame = 0; frame < frames.size(); ++frame)

@@ -41,6 +41,8 @@ class MovingWalls {
     std::optional<RigidMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
+    std::optional<RigidMotion> findMotionSince(size_t wall) const; // where it has set off or stopped at once
+    std::unique_ptr<VectorVariable> readVelocity(const std::string& name, int timestep) const; // null where it lacks
     // As the whole run tells; null for a single timestep.
     const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
     Proofs findProofs(const std::vector<int>& timesteps) const; // none from a single one

@@ -18,6 +18,7 @@ namespace yol {
 namespace {
 
 constexpr double certain = 7;   // in errors
+constexpr double farApart = 15; // the same
 constexpr double straight = 50; // the same across a stronger flow
 constexpr double slight = 0.05; // beside the flow
 constexpr double apart = 0.5;   // beside a motion
@@ -123,6 +124,10 @@ double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
     });
 }
 
+double addUpErrors(const std::vector<OnWall>& ends) {
+    return addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
+}
+
 void weigh(std::vector<OnWall>& ends) {
     const double area = addUp(ends, std::mem_fn(&OnWall::area)),
                  beside = addUp(ends, [](const OnWall&end) { return end.area * end.beside.length(); }) / area;
@@ -180,11 +185,10 @@ struct CommonMotion {
 // changes up to there.
 std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
-    constexpr double farApart = 15;              // in errors
     const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double rounding = exact * exact * change;
-    const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
+    const double doubt = addUpErrors(ends);
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
     const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
     const bool isSharp = common.errors < sharp * sharp * change;
@@ -323,6 +327,11 @@ bool RowsAtWall::Proof::isCertain(double inErrors) const {
     return moved > inErrors * inErrors * errors && moved > slight * slight * beside && apart * apart * moved > scatter;
 }
 
+bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
+    constexpr double little = 0.02; // beside the wall's speed
+    return doubt * timesteps > little * little * whole.moved;
+}
+
 bool RowsAtWall::ProofOverTime::isCertain() const {
     constexpr double slower = 20; // a wall that the flow beside it leaves behind
     return whole.isCertain(whole.moved > whole.beside ? certain : slower) || across.isCertain(straight);
@@ -333,6 +342,7 @@ void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) con
     weigh(ends);
     proof.whole += CommonMotion(ends).proof;
     proof.across += CommonMotion(lookAcross(ends)).proof;
+    ++proof.timesteps;
 }
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
@@ -348,16 +358,43 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
     weigh(ends);
     const CommonMotion common(ends);
+    const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
+    const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
     if (common.proof.isCertain(certain))
-        return {false, slip, findSharp(ends, common.proof)};
+        return {false, slip, findSharp(ends, common.proof), doubt};
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
-        return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver))};
-    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
+        return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver)), doubt};
+    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;
+}
+
+RigidMotion RowsAtWall::findOneMotion(const VelocityReader& velocityIn) const {
+    std::vector<OnWall> ends = findEnds(velocityIn);
+    weigh(ends);
+    return CommonMotion(ends).motion;
+}
+
+bool RowsAtWall::mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const {
+    const auto& [before, after] = change;
+    if (after.empty())
+        return false;
+    std::vector<OnWall> ends = findEnds(velocityIn);
+    weigh(ends);
+    const auto findApart = [&](const RigidMotion& motion, auto velocityOf) {
+        return addUpSquares(ends, [&](const OnWall& end) { return velocityOf(end) - motion.at(end.place); });
+    };
+    const double off = findApart(after.front(), std::mem_fn(&OnWall::findSlip));
+    const auto isSteady = [&](const std::vector<RigidMotion>& motions) {
+        return std::ranges::all_of(motions, [&](const RigidMotion& motion) {
+            return findApart(motions.front(), [&](const OnWall& end) { return motion.at(end.place); }) <
+                   apart * apart * off;
+        });
+    };
+    return off < farApart * farApart * addUpErrors(ends) && isSteady(before) && isSteady(after);
 }
 
 } // namespace yol

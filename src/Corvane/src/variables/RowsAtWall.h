@@ -27,6 +27,7 @@ class RowsAtWall {
         // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
         // the cells don't rule out another: how it would move.
         std::optional<RigidMotion> motion{};
+        double doubt = 0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
@@ -37,6 +38,13 @@ class RowsAtWall {
         VelocityReader velocityIn;
     };
     static Contact findContact(const std::vector<Part>& parts);
+    RigidMotion findOneMotion(const VelocityReader& velocityIn) const; // as that of one body
+    // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little
+    // yet. Both as seen at some of the timesteps before and after.
+    struct Change {
+        std::vector<RigidMotion> before, after;
+    };
+    bool mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const;
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {
@@ -49,7 +57,9 @@ class RowsAtWall {
     // moves, but as the flow changes, they don't stay so.
     struct ProofOverTime {
         Proof whole, across; // the latter: beside a stronger flow
+        int timesteps = 0;
         bool isCertain() const;
+        bool isMuch(double doubt) const; // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
     void add(const VelocityReader& velocityIn, ProofOverTime& proof) const; // of one more timestep
