@@ -198,8 +198,7 @@ bool FlowAroundFaces::isFan(const std::vector<Place>& places, const RigidMotion&
         if (!pressure || !density)
             return false;
         const PlacedFace& face = parts_[part].getFaces()[number];
-        const TripletD movement = motion.at(face.middle),
-                       velocity = getValues(velocityAtRest, part)->inCells[number];
+        const TripletD movement = motion.at(face.middle), velocity = getValues(velocityAtRest, part)->inCells[number];
         const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
                      share = area / face.area.length();
         if (!(area > 0))

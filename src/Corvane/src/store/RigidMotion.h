@@ -16,7 +16,7 @@ class RigidMotion {
     RigidMotion() = default; // at rest
     RigidMotion(const TripletD& speedAtOrigin, const TripletD& spin) : atCentre_(speedAtOrigin), spin_(spin) {}
     // That of the body which comes closest to such a surface, by least squares. `along`: how much the velocity along
-    // the surface counts beside that across it. Through a moving body nothing passes, but the fluid needn't stick to it.
+    // the surface counts beside that across it: nothing passes a moving body, but the fluid may slip.
     explicit RigidMotion(const std::vector<MovingPoint>& points, double along = 1);
 
     TripletD at(const TripletD& place) const { return atCentre_ + spin_.cross(place - centre_); }

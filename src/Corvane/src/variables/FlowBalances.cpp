@@ -43,9 +43,7 @@ FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
 class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), carriers_(sides.cells.size() - 1),
-          flows_{sides, std::vector<float>(carriers_.size(), unknown), std::vector<float>(carriers_.size(), 1),
-                 std::vector<Triplet>(carriers_.size()), std::vector<char>(carriers_.size(), 1)} {
+        : sides_(sides), carriers_(sides.cells.size() - 1), flows_(makeFlows(sides, carriers_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
@@ -89,11 +87,18 @@ class FlowBalances {
         double made;    // by volume
     };
 
+    // Everything spreads alike unless the file tells it.
+    static CellFlows makeFlows(const SideCells& sides, size_t count) {
+        return {sides, std::vector<float>(count, unknown), std::vector<float>(count, 1), std::vector<Triplet>(count),
+                std::vector<char>(count, 1)};
+    }
+
     void read(uint32_t mesh, const GradientSource& source, bool isTemperature) {
         const NumberedElements elements(*source.mesh);
         const ValueInElement valueIn = source.readElements();
         const ElementValues velocityIn(*source.velocity, *source.mesh);
-        const auto densityIn = source.density ? std::optional(ElementValues(*source.density, *source.mesh)) : std::nullopt;
+        const auto densityIn =
+            source.density ? std::optional(ElementValues(*source.density, *source.mesh)) : std::nullopt;
         const ConductivityOfDomain conductivityIn(*source.mesh);
         const bool hasConductivity = isTemperature && conductivityIn.isKnown();
         parallelFor(carriers_.size(), 1 << 12, [&](size_t begin, size_t end) {
@@ -165,7 +170,9 @@ class FlowBalances {
     // In an edge each wall has its part of what they are off by. `wanted`: slopes by area, outwards.
     static void share(double wanted, const std::vector<const SideCells::Open*>& walls, const TripletYOLVector& expected,
                       auto visit) {
-        const auto expectedAt = [&](const SideCells::Open* wall) { return double(expected[wall->face].dot(wall->area)); };
+        const auto expectedAt = [&](const SideCells::Open* wall) {
+            return double(expected[wall->face].dot(wall->area));
+        };
         double sum = 0, all = 0;
         for (const SideCells::Open* wall : walls) {
             sum += expectedAt(wall);

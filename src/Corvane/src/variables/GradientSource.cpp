@@ -23,13 +23,11 @@ static TripletYOLVector calculateInElements(const Variable& whole, int component
                : calcScalarGradientElement(whole, component, mesh, results);
 }
 
-// Temperatures, shares and concentrations.
-static bool mayBeCarried(const std::string& variable, const TROVDIImp& results) {
-    const UnitDimensions dimensions =
-        findDimensionsInCase(results.getCaseName(), variable).value_or(UnitDimensions());
-    const bool isOfVolume = dimensions.getValue(UnitDimensions::LENGTH) == -3 &&
-                            dimensions.getValue(UnitDimensions::TIME) == 0;
-    return dimensions.isDimensionless() || isOfVolume || SharedNodes::isTemperature(variable, results);
+bool maySpread(const std::string& variable, const TROVDIImp& results) {
+    const UnitDimensions dimensions = findDimensionsInCase(results.getCaseName(), variable).value_or(UnitDimensions());
+    const bool isConcentration = dimensions.getValue(UnitDimensions::LENGTH) == -3 &&
+                                 dimensions.getValue(UnitDimensions::TIME) == 0 && variable != "Density";
+    return dimensions.isDimensionless() || isConcentration || SharedNodes::isTemperature(variable, results);
 }
 
 static const Variable* findInElements(const std::string& name, const DomainGeometry& mesh) {
@@ -60,7 +58,7 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (isInElementsAlone() && component < 0 && isCgns(results) && mayBeCarried(variable, results)) {
+    if (isInElementsAlone() && component < 0 && isCgns(results) && maySpread(variable, results)) {
         velocity = findInElements("Velocity", domain);
         density = findInElements("Density", domain);
     }

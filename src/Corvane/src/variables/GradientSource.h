@@ -38,6 +38,10 @@ class ValueInElement {
     std::shared_ptr<const Variable> kept_;
 };
 
+// Whether a variable is one that spreads from place to place, and that flows carry along: a temperature, a share or a
+// concentration.
+bool maySpread(const std::string& variable, const TROVDIImp& results);
+
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct GradientSource {
     GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);

@@ -84,8 +84,7 @@ void extendFromElementsAtRims(const JointRims& rims, const GradientTask& task, T
             found[i] = domains[domain].valueIn(domains[domain].elements[number]);
         }
     };
-    GradientSides::find(rims.getMesh(), rims.getOpenNodes(), places)
-        ->extend(gradients, rims.getMesh(), read, onFaces);
+    GradientSides::find(rims.getMesh(), rims.getOpenNodes(), places)->extend(gradients, rims.getMesh(), read, onFaces);
 }
 
 } // namespace

@@ -110,7 +110,7 @@ std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall) const {
             (instant.time < 0 ? change.before : change.after)
                 .push_back(rows.findOneMotion(RowsAtWall::readFrom(ElementValues(*velocity, mesh_), frames_[0])));
     return rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])) ? std::optional(change.after.front())
-                                                                               : std::nullopt;
+                                                                                : std::nullopt;
 }
 
 std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
@@ -166,9 +166,8 @@ std::unique_ptr<VectorVariable> MovingWalls::readVelocity(const std::string& nam
     if (!dynamic_cast<VectorVariable*>(values.get()))
         return nullptr;
     std::unique_ptr<VectorVariable> velocity(static_cast<VectorVariable*>(values.release()));
-    velocity->editAll([&](TripletYOLVector& list) {
-        DataStorage::instance()->transformVectorDirections(mesh_.getName(), list);
-    });
+    velocity->editAll(
+        [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
     return velocity;
 }
 

@@ -27,7 +27,8 @@ class RowsAtWall {
         // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
         // the cells don't rule out another: how it would move.
         std::optional<RigidMotion> motion{};
-        double doubt = 0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
+        double doubt =
+            0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
@@ -59,7 +60,7 @@ class RowsAtWall {
         Proof whole, across; // the latter: beside a stronger flow
         int timesteps = 0;
         bool isCertain() const;
-        bool isMuch(double doubt) const; // see Contact
+        bool isMuch(double doubt) const;                                             // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
     void add(const VelocityReader& velocityIn, ProofOverTime& proof) const; // of one more timestep

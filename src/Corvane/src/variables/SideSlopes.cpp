@@ -357,8 +357,8 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     findFartherNexts(vertices, around);
 }
 
-void SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places,
-                                                const TripletYOLVector& vertices, const ElementsAround& around) {
+void SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
+                               const ElementsAround& around) {
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inner, side;
         std::vector<uint32_t> elements;

@@ -69,8 +69,8 @@ class SideSlopes {
     };
 
     List keep(const auto& numbers);
-    void describeNexts(const SideBends& bends, std::span<const char> places,
-                                        const TripletYOLVector& vertices, const ElementsAround& around);
+    void describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
+                       const ElementsAround& around);
     static void judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
                           const TripletYOLVector& vertices, const ElementsAround& around);
     void findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
