@@ -50,13 +50,9 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
             if (told)
                 frames.push_back(*told);
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
-    if (frames.size() == 1 && contacts[0].doubt > 0 && !results_.hasMovingVertices(mesh_.getNameInFile()))
-        if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0); proof && proof->isCertain()) {
-            if (const std::optional<RigidMotion> since = findMotionSince(wall))
-                return since;
-            if (proof->isMuch(contacts[0].doubt))
-                doubtful_.push_back(boundaries_[wall]);
-        }
+    if (frames.size() == 1 && contacts[0].doubt > 0)
+        if (const std::optional<RigidMotion> since = findMotionSince(wall, contacts[0].doubt))
+            return since;
     const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
@@ -101,16 +97,23 @@ bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
 }
 
 // The cells have felt little of it yet, but the timesteps around tell.
-std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall) const {
+std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doubt) {
     constexpr size_t most = 7; // timesteps: three on each side tell whether the wall swings
+    const RowsAtWall::ProofOverTime* const proof =
+        results_.hasMovingVertices(mesh_.getNameInFile()) ? nullptr : findProof(wall, 0);
+    if (!proof || !proof->isCertain())
+        return {};
     const RowsAtWall& rows = (*rows_)[wall];
     RowsAtWall::Change change;
     for (const Instant& instant : findInstantsAround(results_, most))
         if (const auto velocity = instant.time != 0 ? readVelocity(name_, instant.timestep) : nullptr)
             (instant.time < 0 ? change.before : change.after)
                 .push_back(rows.findOneMotion(RowsAtWall::readFrom(ElementValues(*velocity, mesh_), frames_[0])));
-    return rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])) ? std::optional(change.after.front())
-                                                                                : std::nullopt;
+    if (rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])))
+        return change.after.front();
+    if (proof->isMuch(doubt))
+        doubtful_.push_back(boundaries_[wall]);
+    return {};
 }
 
 std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {

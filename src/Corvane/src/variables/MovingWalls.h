@@ -27,7 +27,7 @@ class MovingWalls {
     const std::vector<FaceSets>& getFaceSets() const { return walls_; } // of each wall
     // How a wall moves, by its number, as the velocity is seen. Nothing when the flow doesn't stick to it.
     std::optional<RigidMotion> findMotion(size_t wall);
-    // Of those asked for, the boundaries that seem to move at the only timestep of a run.
+    // Of those asked for, the boundaries that move in a run, or seem to, and whose cells don't tell how.
     const std::vector<std::string>& getDoubtful() const { return doubtful_; }
 
   private:
@@ -41,7 +41,8 @@ class MovingWalls {
     std::optional<RigidMotion> readGiven(size_t wall) const;   // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
-    std::optional<RigidMotion> findMotionSince(size_t wall) const; // where it has set off or stopped at once
+    // Where it has set off or stopped at once. `doubt`: see Contact.
+    std::optional<RigidMotion> findMotionSince(size_t wall, double doubt);
     std::unique_ptr<VectorVariable> readVelocity(const std::string& name, int timestep) const; // null where it lacks
     // As the whole run tells; null for a single timestep.
     const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
