@@ -137,7 +137,7 @@ class FlowBalances {
     }
     // By least squares.
     std::optional<Sources> findSources(uint32_t mesh) const {
-        constexpr double alike = 0.5;
+        constexpr double alike = 0.5, considerable = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             carried2 += carried * carried;
@@ -149,12 +149,13 @@ class FlowBalances {
         const double square = carried2 * volume2 - both * both;
         const Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
                               (gainByCarried * both - gainByVolume * carried2) / square};
-        double apart = 0, all = 0;
+        double apart = 0, all = 0, byFlow = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             apart += std::abs(gain - sources.carried * carried + sources.made * volume);
             all += std::abs(gain);
+            byFlow += sources.carried * std::abs(carried);
         });
-        return sources.carried > 0 && apart < alike * all ? std::optional(sources) : std::nullopt;
+        return apart < alike * all && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const Sources& sources) const {
