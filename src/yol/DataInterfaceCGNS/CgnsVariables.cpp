@@ -112,10 +112,9 @@ std::string withoutKind(std::string plainName) {
     return plainName;
 }
 
-// "Water" for Water.Density; empty for most.
-std::string findPhase(const std::string& field) {
-    const size_t point = field.find('.');
-    return point == std::string::npos ? "" : field.substr(0, point);
+// "Water." of "Water.Density"; empty for most.
+std::string findPrefix(const std::string& name) {
+    return name.substr(0, name.rfind('.') + 1);
 }
 
 const float* findDimensions(const std::string& name, const Known* known) {
@@ -134,8 +133,8 @@ const float* findDimensions(const std::string& name, const Known* known) {
     });
     if (other != std::end(otherDimensions))
         return other->exponents;
-    const std::string phase = findPhase(name);
-    return phase.empty() ? nullptr : findDimensions(name.substr(phase.size() + 1), nullptr);
+    const std::string phase = findPrefix(name);
+    return phase.empty() ? nullptr : findDimensions(name.substr(phase.size()), nullptr);
 }
 
 // Values that a solid has as well.
@@ -170,11 +169,6 @@ std::string makeName(const std::string& inFile) {
 // turns "RotatingVelocity". The engine has it the other way round.
 constexpr std::string_view ofRotor = "Rotating";
 constexpr const char* ofStationaryFrame = " in Stn Frame";
-
-// "Water." of "Water.Velocity": phases have what depends on the frame as well, as in "Water.RotatingVelocityX".
-std::string findPrefix(const std::string& name) {
-    return name.substr(0, name.rfind('.') + 1);
-}
 
 struct Field {
     std::string name;
@@ -321,11 +315,14 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
 std::set<std::string> findFieldsOfFluids(const std::vector<Field>& fields) {
     std::set<std::string> phases, found;
     for (const Field& field : fields)
-        if (const std::string phase = findPhase(field.name);
-            !phase.empty() && FieldNames::isOfFluid(field.name.substr(phase.size() + 1)))
+        if (const std::string phase = findPrefix(field.name);
+            !phase.empty() && FieldNames::isOfFluid(field.name.substr(phase.size())))
             phases.insert(phase);
+    const auto isOfPhase = [&](const Field& field) {
+        return std::ranges::any_of(phases, [&](const std::string& phase) { return field.name.starts_with(phase); });
+    };
     for (const Field& field : fields)
-        if (phases.contains(findPhase(field.name)) || FieldNames::isOfFluid(field.name))
+        if (isOfPhase(field) || FieldNames::isOfFluid(field.name))
             found.insert(field.name);
     return found;
 }

@@ -156,19 +156,20 @@ bool FlowAroundFaces::leadThroughMovingBody(const std::vector<WayOut>& ways) {
 // inlet beside an outlet has no body between them.
 FlowAroundFaces::Behind FlowAroundFaces::lookForWholeBody(const std::vector<Place>& places) {
     constexpr double mostUnlike = 0.15, mostOneWay = 0.3, leastThickness = 0.01, atRest = 0.5;
-    std::vector<RigidMotion::Face> faces;
+    constexpr double alongFaces = 0; // there the fluid may slip
+    std::vector<MovingPoint> faces;
     for (const auto& [part, number] : places)
         if (const std::optional<PartOfSurface::Values>& velocities = getValues(velocityAtRest, part)) {
             const PlacedFace& face = parts_[part].getFaces()[number];
             faces.push_back({face.middle, face.area, velocities->onFaces[number]});
         }
-    const RigidMotion motion(faces);
+    const RigidMotion motion(faces, alongFaces);
     if (motion.getUnlike() > mostUnlike)
         return Behind::other;
     const TripletD farAway = findValueFarFrom(motion.getCentre(), velocityAtRest);
     double flow = 0, amount = 0, thickness = 0, size = 0, squares = 0, withFlow = 0;
     for (const auto& [middle, area, velocity] : faces) {
-        const TripletD arm = middle - motion.getCentre(), own = motion.velocityAt(middle);
+        const TripletD arm = middle - motion.getCentre(), own = motion.at(middle);
         const double across = own.dot(area);
         flow += across;
         amount += std::abs(across);
@@ -197,8 +198,7 @@ bool FlowAroundFaces::isFan(const std::vector<Place>& places, const RigidMotion&
         if (!pressure || !density)
             return false;
         const PlacedFace& face = parts_[part].getFaces()[number];
-        const TripletD movement = motion.velocityAt(face.middle),
-                       velocity = getValues(velocityAtRest, part)->inCells[number];
+        const TripletD movement = motion.at(face.middle), velocity = getValues(velocityAtRest, part)->inCells[number];
         const double across = movement.dot(face.area) / movement.length(), area = std::abs(across),
                      share = area / face.area.length();
         if (!(area > 0))

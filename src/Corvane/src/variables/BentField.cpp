@@ -106,9 +106,4 @@ TripletD BentField::changeAlong(const TripletD& offset) const {
                      0.5 * layers_.turnTo(along).dot(flat_.slopeAt(along) - flat_.slope));
 }
 
-double BentField::bendAllAround() const {
-    const auto& [x, y, z] = flat_.changes;
-    return x.x() + y.y() + z.z() + layers_.bendAllAround() * (ofHeight_ - flat_.slope.dot(layers_.across()));
-}
-
 } // namespace yol

@@ -21,7 +21,6 @@ class BentField {
     double valueAt(const TripletD& offset, double lift) const; // see ValueAt
     // How much the slope across the layers changes along them, as cells tell it whose sides aren't parallel.
     TripletD changeAlong(const TripletD& offset) const;
-    double bendAllAround() const; // the sum of that in all directions
     void addSlope(const TripletD& more) { mean_ += more; }
 
   private:

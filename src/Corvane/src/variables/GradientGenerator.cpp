@@ -6,6 +6,7 @@
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/variables/FlowBalances.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/GradientMethod.h"
 #include "Corvane/src/variables/GradientsAtRims.h"
@@ -98,9 +99,8 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
     for (size_t i = 0; i < domains.size(); ++i)
         gradients.corrected[domains[i]].onFaces = std::move(onFaces[i]);
     task.warnOf({doubtful.begin(), doubtful.end()},
-                UserMsg("The gradient of '%1' on %2 may be off: a single timestep of a run doesn't tell "
-                        "whether a wall moves, or thick cells hide how the flow comes to rest there. Load "
-                        "results with more timesteps."));
+                UserMsg("The gradient of '%1' on %2 may be off: the cells beside it don't tell how the wall moves at "
+                        "this timestep. Load results with more timesteps, or give it thinner cells."));
 }
 
 // The gradients of a variable in those domains that need them and have it.
@@ -132,6 +132,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     Gradients all{std::move(gradients)};
     if (isUsual) {
         balanceHeat(task, all);
+        balanceFlows(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
         takeHeatFromMetal(task, all);

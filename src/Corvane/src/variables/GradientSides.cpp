@@ -26,10 +26,9 @@ GradientSides::GradientSides(const DomainGeometry& mesh, const std::vector<int>&
 }
 
 void GradientSides::extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
-                           const std::vector<SideSlopes::FaceValue>& onFaces,
-                           const SideSlopes::VelocityReader& velocityIn) const {
+                           const std::vector<SideSlopes::FaceValue>& onFaces) const {
     layers_.extend(gradients);
-    slopes_.extend(gradients, mesh, read, onFaces, velocityIn);
+    slopes_.extend(gradients, mesh, read, onFaces);
 }
 
 void GradientSides::forgetThoseOfGoneMeshes() {

@@ -18,8 +18,7 @@ class GradientSides {
 
     GradientSides(const DomainGeometry& mesh, const std::vector<int>& joints, MeshSides::Values values);
     void extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
-                const std::vector<SideSlopes::FaceValue>& onFaces = {},
-                const SideSlopes::VelocityReader& velocityIn = {}) const;
+                const std::vector<SideSlopes::FaceValue>& onFaces = {}) const;
 
   private:
     MeshSides layers_;

@@ -7,6 +7,7 @@
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/GradientMethod.h"
 #include "Corvane/src/variables/GradientSides.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 
@@ -20,6 +21,20 @@ static TripletYOLVector calculateInElements(const Variable& whole, int component
     return GradientMethod::isFit(results) || whole.getFaceSetNames().empty()
                ? calcScalarGradientElementLS(whole, component, mesh, results, joints)
                : calcScalarGradientElement(whole, component, mesh, results);
+}
+
+bool maySpread(const std::string& variable, const TROVDIImp& results) {
+    const UnitDimensions dimensions = findDimensionsInCase(results.getCaseName(), variable).value_or(UnitDimensions());
+    const bool isConcentration = dimensions.getValue(UnitDimensions::LENGTH) == -3 &&
+                                 dimensions.getValue(UnitDimensions::TIME) == 0 && variable != "Density";
+    return dimensions.isDimensionless() || isConcentration || SharedNodes::isTemperature(variable, results);
+}
+
+static const Variable* findInElements(const std::string& name, const DomainGeometry& mesh) {
+    const Variable* const found = Geometry::getGeometryInfo()->variableExists(name, mesh.getName())
+                                      ? DataStorage::instance()->getVariable(name, mesh.getName())
+                                      : nullptr;
+    return found && !found->getElementSetNames().empty() ? found : nullptr;
 }
 
 GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
@@ -43,11 +58,10 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (isInElementsAlone() && isCgns(results) && SharedNodes::isTemperature(variable, results) &&
-        Geometry::getGeometryInfo()->variableExists("Velocity", domain.getName()))
-        velocity = DataStorage::instance()->getVariable("Velocity", domain.getName());
-    if (velocity && velocity->getElementSetNames().empty())
-        velocity = nullptr;
+    if (isInElementsAlone() && component < 0 && isCgns(results) && maySpread(variable, results)) {
+        velocity = findInElements("Velocity", domain);
+        density = findInElements("Density", domain);
+    }
 }
 
 TripletYOLVector GradientSource::calculate(TROVDIImp& results, JointSums& joints) const {
@@ -73,15 +87,6 @@ ValueInElement GradientSource::readTurned(const std::optional<Turn>& turn, TROVD
     return {*inElements, *mesh, component, inElements->isVector() ? turn : std::nullopt};
 }
 
-SideSlopes::VelocityReader GradientSource::readVelocity() const {
-    if (!velocity)
-        return {};
-    return [elements = NumberedElements(*mesh), flow = ElementValues(*velocity, *mesh)](uint32_t number) {
-        const Shape element = elements[number];
-        return flow.has(element) ? flow[element] : Triplet::undefined();
-    };
-}
-
 void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
     if (!inElements)
         return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
@@ -92,7 +97,7 @@ void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>&
             found[i] = valueIn(elements[numbers[i]]);
     };
     onFaces = findFaceValues(elements, results);
-    GradientSides::find(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces, readVelocity());
+    GradientSides::find(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces);
 }
 
 std::vector<SideSlopes::FaceValue> GradientSource::findFaceValues(const NumberedElements& elements,

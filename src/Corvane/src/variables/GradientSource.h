@@ -38,6 +38,10 @@ class ValueInElement {
     std::shared_ptr<const Variable> kept_;
 };
 
+// Whether a variable is one that spreads from place to place, and that flows carry along: a temperature, a share or a
+// concentration.
+bool maySpread(const std::string& variable, const TROVDIImp& results);
+
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct GradientSource {
     GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);
@@ -51,7 +55,6 @@ struct GradientSource {
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
     // What the same flow has behind a side. No turn: in the domain itself.
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
-    SideSlopes::VelocityReader readVelocity() const; // none where no flow carries the scalar
 
     // That of which this is a component; null when it is another variable, or lies at the vertices.
     const VectorVariable* findVelocity() const;
@@ -65,7 +68,7 @@ struct GradientSource {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
-    const Variable* velocity = nullptr; // of the flow that carries a temperature
+    const Variable *velocity = nullptr, *density = nullptr; // of the flow that may carry the scalar
     std::unique_ptr<Variable> evaluated;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended

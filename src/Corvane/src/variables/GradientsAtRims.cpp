@@ -84,12 +84,7 @@ void extendFromElementsAtRims(const JointRims& rims, const GradientTask& task, T
             found[i] = domains[domain].valueIn(domains[domain].elements[number]);
         }
     };
-    const auto findPlace = [&](uint32_t i) {
-        const auto& [domain, number] = rims.getElements()[i];
-        return GradientTask::PlaceOfElement{domain, number};
-    };
-    GradientSides::find(rims.getMesh(), rims.getOpenNodes(), places)
-        ->extend(gradients, rims.getMesh(), read, onFaces, task.readVelocities(findPlace));
+    GradientSides::find(rims.getMesh(), rims.getOpenNodes(), places)->extend(gradients, rims.getMesh(), read, onFaces);
 }
 
 } // namespace

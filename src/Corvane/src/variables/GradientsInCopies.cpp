@@ -34,14 +34,14 @@ std::shared_ptr<const SectorCopies> findSectorCopies(const GradientTask& task) {
 // Gives the domains the gradients in a mesh of copies, from the values in its elements.
 template <class Copies>
 static void calculateFrom(const Copies& copies, const std::vector<float>& values,
-                          const SideSlopes::VelocityReader& velocityIn, std::vector<TripletYOLVector>& gradients) {
+                          std::vector<TripletYOLVector>& gradients) {
     TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i)
             found[i] = values[numbers[i]];
     };
     GradientSides::find(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
-        ->extend(slopes, copies.getMesh(), read, {}, velocityIn);
+        ->extend(slopes, copies.getMesh(), read);
     copies.spread(slopes, gradients);
 }
 
@@ -59,12 +59,7 @@ void calculateWithCopies(const SectorCopies& copies, const GradientTask& task,
             next += set->size();
         }
     }
-    const auto findPlace = [&](uint32_t i) {
-        const auto behind = std::ranges::upper_bound(copies.getParts(), i, {}, &SectorCopies::Part::first);
-        const auto& [domain, turn, first] = *std::prev(behind);
-        return GradientTask::PlaceOfElement{domain, uint32_t(i - first), turn ? &*turn : nullptr};
-    };
-    calculateFrom(copies, values, task.readVelocities(findPlace), gradients);
+    calculateFrom(copies, values, gradients);
 }
 
 // Whether values are the same at both ends of periodic sides, as at the nodes of a flow that goes on there. Others
@@ -145,11 +140,7 @@ void calculateAtPeriodicSides(const GradientTask& task, std::vector<TripletYOLVe
                 values[i] = read(ofDomain[elements[i].number]);
         });
     }
-    const auto findPlace = [&](uint32_t i) {
-        return GradientTask::PlaceOfElement{elements[i].domain, elements[i].number,
-                                            &copies->getTurns()[elements[i].turn]};
-    };
-    calculateFrom(*copies, values, task.readVelocities(findPlace), gradients);
+    calculateFrom(*copies, values, gradients);
 }
 
 } // namespace yol

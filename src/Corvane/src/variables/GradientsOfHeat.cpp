@@ -58,9 +58,17 @@ static std::vector<std::string> findNamesWithout(const GradientTask& task, const
     return names;
 }
 
+// Moisture and other species spread in solids as heat does, with a conductivity that no file tells. What else has no
+// dimension needn't: those of the file beside a temperature are the likely ones.
+static bool spreadsIn(const std::string& domain, const GradientTask& task) {
+    return task.results.isSolid(domain) && task.results.hasVariable("Temperature", domain) &&
+           task.results.getVariableInfoMap().contains(task.variable) && maySpread(task.variable, task.results);
+}
+
 void balanceHeat(const GradientTask& task, Gradients& gradients) {
-    if (!task.joints.getNodes() || !SharedNodes::isTemperature(task.variable, task.results))
+    if (!task.joints.getNodes())
         return;
+    const bool isTemperature = SharedNodes::isTemperature(task.variable, task.results);
     const trovdi::DIJoints known = task.results.getJoints();
     std::map<std::string, std::vector<int>> walls; // and joints
     for (const auto& [domain, faceSet] : known.walls)
@@ -74,12 +82,13 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
     std::vector<CellBalances::Field> fields(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i) {
         const std::string& domain = task.meshes[i]->getName();
-        if (!task.sources[i] || !task.sources[i]->isInElementsAlone())
+        if (!task.sources[i] || !task.sources[i]->isInElementsAlone() || !(isTemperature || spreadsIn(domain, task)))
             continue;
         domains[i] = {task.meshes[i], known.solids.contains(domain), std::move(symmetry[domain])};
         fields[i] = {task.sources[i]->readElements(), {}, &gradients.atVertices[i]};
         if (domains[i].isSolid) {
-            fields[i].conductivityIn = readConductivity(*task.meshes[i]);
+            if (isTemperature)
+                fields[i].conductivityIn = readConductivity(*task.meshes[i]);
             fields[i].stored = readStorage(*task.meshes[i], fields[i].conductivityIn != nullptr, task);
         }
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
@@ -108,6 +117,8 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
             gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
                                                       gradients.corrected[i].learned, gradients.atVertices[i],
                                                       gradients.corrected[i].onFaces});
+    if (!isTemperature)
+        return;
     task.warnOf(findNamesWithout(task, gradients, &CellBalances::Slopes::areJointsTold),
                 UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is one or "
                         "two cells thick, and the solids beside it contradict each other. Take it from the other side "
@@ -119,6 +130,8 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
 }
 
 void warnOfUntoldHeat(const GradientTask& task, const Gradients& gradients) {
+    if (!SharedNodes::isTemperature(task.variable, task.results))
+        return;
     task.warnOf(
         findNamesWithout(task, gradients, &CellBalances::Slopes::isHeatTold),
         UserMsg("What flows through the walls and joints of %2 by the gradient of '%1' may be far off: it is too "

@@ -12,7 +12,7 @@ struct Gradients {
     std::vector<TripletYOLVector> inCells{};       // of solids, or none
 };
 
-// These change nothing but gradients of a temperature.
+// These change nothing but gradients of a temperature, and the first one also those of species in solids.
 
 // What heat flows through the sides, the balances of the cells there tell better than the values around.
 void balanceHeat(const GradientTask& task, Gradients& gradients);

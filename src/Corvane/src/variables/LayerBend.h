@@ -43,8 +43,6 @@ class LayerBend {
     TripletD turnTo(const TripletD& offset) const {
         return {TripletD(turns_[0]).dot(offset), TripletD(turns_[1]).dot(offset), TripletD(turns_[2]).dot(offset)};
     }
-    // The sum of the bends in all directions, but for what counting by area takes into account.
-    double bendAllAround() const { return turns_[0].x() + turns_[1].y() + turns_[2].z() - sum_; }
     bool isBent() const { return isBent_; }
     double size() const { return turns_[0].dot(turns_[0]) + turns_[1].dot(turns_[1]) + turns_[2].dot(turns_[2]); }
 

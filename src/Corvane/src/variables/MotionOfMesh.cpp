@@ -31,7 +31,7 @@ MotionOfMesh::MotionOfMesh(const DomainGeometry& mesh, TROVDIImp& results) : mes
     velocities_ = std::move(sums);
 }
 
-std::optional<MeanMotion> MotionOfMesh::of(const std::vector<int>& faceSets) const {
+std::optional<RigidMotion> MotionOfMesh::of(const std::vector<int>& faceSets) const {
     std::vector<MovingPoint> points;
     bool isMoving = false;
     if (!velocities_.empty())
@@ -44,7 +44,7 @@ std::optional<MeanMotion> MotionOfMesh::of(const std::vector<int>& faceSets) con
             points.push_back({polygon.centreOfArea(), polygon.areaVector(), velocity});
             isMoving |= velocity.length() > 0;
         });
-    return isMoving && moveAsOne(points) ? std::optional(MeanMotion(points)) : std::nullopt;
+    return isMoving && moveAsOne(points) ? std::optional(RigidMotion(points)) : std::nullopt;
 }
 
 } // namespace yol

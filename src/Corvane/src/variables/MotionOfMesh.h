@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/variables/BodyMotion.h"
+#include "Corvane/src/store/RigidMotion.h"
 
 #include <optional>
 
@@ -16,7 +16,7 @@ class MotionOfMesh {
 
     // Of these face sets. Nothing where they stand still, or are no single body: as the side of a cylinder, which the
     // mesh only slides along.
-    std::optional<MeanMotion> of(const std::vector<int>& faceSets) const;
+    std::optional<RigidMotion> of(const std::vector<int>& faceSets) const;
 
   private:
     const DomainGeometry& mesh_;

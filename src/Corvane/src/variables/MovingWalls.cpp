@@ -8,6 +8,7 @@
 #include "Corvane/src/store/readVerticesAt.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -42,13 +43,16 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
 }
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
-std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
-    std::vector<MeanMotion> frames = frames_;
+std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
+    std::vector<RigidMotion> frames = frames_;
     if (frames.size() == 1)
-        for (const std::optional<MeanMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
+        for (const std::optional<RigidMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
+    if (frames.size() == 1 && contacts[0].doubt > 0)
+        if (const std::optional<RigidMotion> since = findMotionSince(wall, contacts[0].doubt))
+            return since;
     const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
@@ -60,9 +64,9 @@ std::optional<MeanMotion> MovingWalls::findMotion(size_t wall) {
     return movesInAll ? contacts[0].motion : std::nullopt;
 }
 
-std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<MeanMotion>& frames) const {
+std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<RigidMotion>& frames) const {
     std::vector<RowsAtWall::Contact> contacts;
-    for (const MeanMotion& frame : frames)
+    for (const RigidMotion& frame : frames)
         contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
     const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value(); // at rest, or how it moves
     if (frames.size() == 1 && isInDoubt)
@@ -92,14 +96,34 @@ bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
     return proof && proof->isDriving();
 }
 
-std::optional<MeanMotion> MovingWalls::readGiven(size_t wall) const {
+// The cells have felt little of it yet, but the timesteps around tell.
+std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doubt) {
+    constexpr size_t most = 7; // timesteps: three on each side tell whether the wall swings
+    const RowsAtWall::ProofOverTime* const proof =
+        results_.hasMovingVertices(mesh_.getNameInFile()) ? nullptr : findProof(wall, 0);
+    if (!proof || !proof->isCertain())
+        return {};
+    const RowsAtWall& rows = (*rows_)[wall];
+    RowsAtWall::Change change;
+    for (const Instant& instant : findInstantsAround(results_, most))
+        if (const auto velocity = instant.time != 0 ? readVelocity(name_, instant.timestep) : nullptr)
+            (instant.time < 0 ? change.before : change.after)
+                .push_back(rows.findOneMotion(RowsAtWall::readFrom(ElementValues(*velocity, mesh_), frames_[0])));
+    if (rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])))
+        return change.after.front();
+    if (proof->isMuch(doubt))
+        doubtful_.push_back(boundaries_[wall]);
+    return {};
+}
+
+std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
     TripletD velocity;
     for (size_t c = 0; c < 3; ++c)
         if (const std::string part =
                 results_.getSetting(std::string("Velocity") + "XYZ"[c] + " at " + boundaries_[wall]);
             !part.empty())
             velocity[c] = std::stod(part);
-    return velocity.length() > 0 ? std::optional(MeanMotion(velocity, {})) : std::nullopt;
+    return velocity.length() > 0 ? std::optional(RigidMotion(velocity, {})) : std::nullopt;
 }
 
 const MotionOfMesh& MovingWalls::getMotionOfMesh() {
@@ -140,24 +164,30 @@ static bool haveSameShape(const std::vector<float>& one, const std::vector<float
     return changes <= slight * slight * size;
 }
 
+std::unique_ptr<VectorVariable> MovingWalls::readVelocity(const std::string& name, int timestep) const {
+    std::unique_ptr<Variable> values = readInElements(name, mesh_, results_, timestep);
+    if (!dynamic_cast<VectorVariable*>(values.get()))
+        return nullptr;
+    std::unique_ptr<VectorVariable> velocity(static_cast<VectorVariable*>(values.release()));
+    velocity->editAll(
+        [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
+    return velocity;
+}
+
 MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
-    const std::string& domain = mesh_.getName();
-    const std::string other = StationaryFrame::findOtherVelocity(name_, domain);
-    std::vector<MeanMotion> frames = frames_;
-    const MeanMotion& own = frames_.back();
-    for (MeanMotion& frame : other.empty() ? std::span<MeanMotion>() : std::span(frames))
-        frame = MeanMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
+    const std::string other = StationaryFrame::findOtherVelocity(name_, mesh_.getName());
+    std::vector<RigidMotion> frames = frames_;
+    const RigidMotion& own = frames_.back();
+    for (RigidMotion& frame : other.empty() ? std::span<RigidMotion>() : std::span(frames))
+        frame = RigidMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
     Proofs proofs(walls_.size(), std::vector<RowsAtWall::ProofOverTime>(frames.size()));
     const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
     size_t count = 0;
     for (const int timestep : timesteps) {
-        const auto values = readInElements(other.empty() ? name_ : other, mesh_, results_, timestep);
-        auto* const vectors = dynamic_cast<VectorVariable*>(values.get());
-        if (!vectors || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
+        const auto velocity = readVelocity(other.empty() ? name_ : other, timestep);
+        if (!velocity || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
             continue;
-        vectors->editAll(
-            [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(domain, list); });
-        const ElementValues inCells(*vectors, mesh_);
+        const ElementValues inCells(*velocity, mesh_);
         parallelFor(walls_.size(), 1, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 for (size_t frame = 0; frame < frames.size(); ++frame)

@@ -26,8 +26,8 @@ class MovingWalls {
 
     const std::vector<FaceSets>& getFaceSets() const { return walls_; } // of each wall
     // How a wall moves, by its number, as the velocity is seen. Nothing when the flow doesn't stick to it.
-    std::optional<MeanMotion> findMotion(size_t wall);
-    // Of those asked for, the boundaries that seem to move at the only timestep of a run.
+    std::optional<RigidMotion> findMotion(size_t wall);
+    // Of those asked for, the boundaries that move in a run, or seem to, and whose cells don't tell how.
     const std::vector<std::string>& getDoubtful() const { return doubtful_; }
 
   private:
@@ -36,11 +36,14 @@ class MovingWalls {
 
     void findWalls();
     // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
-    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<MeanMotion>& frames) const;
+    std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
-    std::optional<MeanMotion> readGiven(size_t wall) const;    // where the solver was told that it glides
+    std::optional<RigidMotion> readGiven(size_t wall) const;   // where the solver was told that it glides
     const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
+    // Where it has set off or stopped at once. `doubt`: see Contact.
+    std::optional<RigidMotion> findMotionSince(size_t wall, double doubt);
+    std::unique_ptr<VectorVariable> readVelocity(const std::string& name, int timestep) const; // null where it lacks
     // As the whole run tells; null for a single timestep.
     const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
     Proofs findProofs(const std::vector<int>& timesteps) const; // none from a single one
@@ -53,7 +56,7 @@ class MovingWalls {
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;
     const std::vector<RowsAtWall>* rows_ = nullptr;
-    std::vector<MeanMotion> frames_{MeanMotion()}; // at rest, and that of the domain where it has one
+    std::vector<RigidMotion> frames_{RigidMotion()}; // at rest, and that of the domain where it has one
     std::optional<MotionOfMesh> motionOfMesh_;
     std::vector<std::string> doubtful_;
 };

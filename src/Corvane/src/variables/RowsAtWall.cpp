@@ -3,7 +3,6 @@
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/RigidMotion.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -19,6 +18,7 @@ namespace yol {
 namespace {
 
 constexpr double certain = 7;   // in errors
+constexpr double farApart = 15; // the same
 constexpr double straight = 50; // the same across a stronger flow
 constexpr double slight = 0.05; // beside the flow
 constexpr double apart = 0.5;   // beside a motion
@@ -103,13 +103,12 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
 
 // Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
-MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
-    constexpr double along = 100;         // beside that
-    std::vector<RigidMotion::Face> faces; // their weights stand for areas
+RigidMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
+    constexpr double along = 100;    // beside that
+    std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
-        faces.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
-    const RigidMotion motion(faces, along);
-    return {motion.velocityAt({}), motion.getSpin()};
+        points.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+    return RigidMotion(points, along);
 }
 
 template <class F>
@@ -123,6 +122,10 @@ double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
         const TripletD velocity = velocityOf(end);
         return end.weight * velocity.dot(velocity);
     });
+}
+
+double addUpErrors(const std::vector<OnWall>& ends) {
+    return addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
 }
 
 void weigh(std::vector<OnWall>& ends) {
@@ -162,7 +165,7 @@ std::vector<OnWall> lookAcross(std::vector<OnWall> ends) {
 // under a jet onto a belt: they know that together better than each for itself.
 struct CommonMotion {
     explicit CommonMotion(const std::vector<OnWall>& ends) : motion(findMotion(ends, std::mem_fn(&OnWall::findSlip))) {
-        const auto findMoved = [&](const MeanMotion& ofWall) {
+        const auto findMoved = [&](const RigidMotion& ofWall) {
             return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
         };
         proof.moved = findMoved(motion);
@@ -172,7 +175,7 @@ struct CommonMotion {
         proof.beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
     }
 
-    MeanMotion motion;
+    RigidMotion motion;
     RowsAtWall::Proof proof;
 };
 
@@ -180,13 +183,12 @@ struct CommonMotion {
 // unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
 // Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
 // changes up to there.
-std::optional<MeanMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
+std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
-    constexpr double farApart = 15;              // in errors
-    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
+    const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double rounding = exact * exact * change;
-    const double doubt = addUp(ends, [](const OnWall& end) { return end.weight * std::pow(end.findError(), 2); });
+    const double doubt = addUpErrors(ends);
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
     const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
     const bool isSharp = common.errors < sharp * sharp * change;
@@ -270,7 +272,7 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
-RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const MeanMotion& frame) {
+RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const RigidMotion& frame) {
     return [&](const Shape& cell, const TripletD& place) {
         return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
                                  : TripletD(std::numeric_limits<double>::quiet_NaN());
@@ -287,7 +289,7 @@ TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
                 !std::isnan(velocity.length()))
                 points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
         }
-    return MeanMotion(points).getSpin();
+    return RigidMotion(points).getSpin();
 }
 
 std::vector<OnWall> RowsAtWall::findEnds(const VelocityReader& velocityIn) const {
@@ -325,6 +327,11 @@ bool RowsAtWall::Proof::isCertain(double inErrors) const {
     return moved > inErrors * inErrors * errors && moved > slight * slight * beside && apart * apart * moved > scatter;
 }
 
+bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
+    constexpr double little = 0.02; // beside the wall's speed
+    return doubt * timesteps > little * little * whole.moved;
+}
+
 bool RowsAtWall::ProofOverTime::isCertain() const {
     constexpr double slower = 20; // a wall that the flow beside it leaves behind
     return whole.isCertain(whole.moved > whole.beside ? certain : slower) || across.isCertain(straight);
@@ -335,6 +342,7 @@ void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) con
     weigh(ends);
     proof.whole += CommonMotion(ends).proof;
     proof.across += CommonMotion(lookAcross(ends)).proof;
+    ++proof.timesteps;
 }
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
@@ -350,16 +358,43 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
     weigh(ends);
     const CommonMotion common(ends);
+    const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
+    const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
     if (common.proof.isCertain(certain))
-        return {false, slip, findSharp(ends, common.proof)};
+        return {false, slip, findSharp(ends, common.proof), doubt};
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
-        return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver))};
-    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
+        return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver)), doubt};
+    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;
+}
+
+RigidMotion RowsAtWall::findOneMotion(const VelocityReader& velocityIn) const {
+    std::vector<OnWall> ends = findEnds(velocityIn);
+    weigh(ends);
+    return CommonMotion(ends).motion;
+}
+
+bool RowsAtWall::mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const {
+    const auto& [before, after] = change;
+    if (after.empty())
+        return false;
+    std::vector<OnWall> ends = findEnds(velocityIn);
+    weigh(ends);
+    const auto findApart = [&](const RigidMotion& motion, auto velocityOf) {
+        return addUpSquares(ends, [&](const OnWall& end) { return velocityOf(end) - motion.at(end.place); });
+    };
+    const double off = findApart(after.front(), std::mem_fn(&OnWall::findSlip));
+    const auto isSteady = [&](const std::vector<RigidMotion>& motions) {
+        return std::ranges::all_of(motions, [&](const RigidMotion& motion) {
+            return findApart(motions.front(), [&](const OnWall& end) { return motion.at(end.place); }) <
+                   apart * apart * off;
+        });
+    };
+    return off < farApart * farApart * addUpErrors(ends) && isSteady(before) && isSteady(after);
 }
 
 } // namespace yol

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/variables/BodyMotion.h"
+#include "Corvane/src/store/RigidMotion.h"
 
 #include <functional>
 #include <optional>
@@ -26,17 +26,26 @@ class RowsAtWall {
         double speed = 0;    // that the flow still seems to have on the wall
         // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
         // the cells don't rule out another: how it would move.
-        std::optional<MeanMotion> motion{};
+        std::optional<RigidMotion> motion{};
+        double doubt =
+            0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    static VelocityReader readFrom(const ElementValues& inCells, const MeanMotion& frame); // as that sees them
+    static VelocityReader readFrom(const ElementValues& inCells, const RigidMotion& frame); // as that sees them
     Contact findContact(const VelocityReader& velocityIn) const { return findContact({{this, velocityIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
         const RowsAtWall* rows;
         VelocityReader velocityIn;
     };
     static Contact findContact(const std::vector<Part>& parts);
+    RigidMotion findOneMotion(const VelocityReader& velocityIn) const; // as that of one body
+    // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little
+    // yet. Both as seen at some of the timesteps before and after.
+    struct Change {
+        std::vector<RigidMotion> before, after;
+    };
+    bool mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const;
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {
@@ -49,7 +58,9 @@ class RowsAtWall {
     // moves, but as the flow changes, they don't stay so.
     struct ProofOverTime {
         Proof whole, across; // the latter: beside a stronger flow
+        int timesteps = 0;
         bool isCertain() const;
+        bool isMuch(double doubt) const;                                             // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
     void add(const VelocityReader& velocityIn, ProofOverTime& proof) const; // of one more timestep

@@ -296,27 +296,6 @@ int findStraightOn(int from, int to, auto&& nodes, double straightest, const Tri
     return best;
 }
 
-// Of the layer of elements between two nodes: columns of flat cells may lean, and then the way from one node to the
-// other isn't at right angles to the layer. The faces along that way have no part in it.
-TripletD findHeight(const ElementsAround& around, int from, int to, const TripletYOLVector& vertices) {
-    const TripletD way = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
-    const auto standsInColumn = [&](const Shape& element) {
-        return nodesOf(element).size() == 8 || leadsAlong(way, findAxis(element, vertices));
-    };
-    TripletD across;
-    for (const uint32_t number : around.at(from)) {
-        const Shape element = around[number];
-        if (std::ranges::find(nodesOf(element), to) == nodesOf(element).end() || !standsInColumn(element))
-            continue;
-        for (int side = 0; side < element.getNumFaces(); ++side) {
-            const TripletD area(element.getAreaVectorForFace(side, vertices));
-            across += area * area.dot(way);
-        }
-    }
-    const double square = across.dot(across);
-    return square > 0 ? across * (way.dot(across) / square) : way;
-}
-
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
 // beyond tell; `inwards` is the way to their near side.
 double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
@@ -371,19 +350,15 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     for (int step = 0; step < farther; ++step)
         isWanted = withNeighbours = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
-    const std::vector<uint32_t> sideCounts = describeNexts(bends, places, vertices, around);
+    describeNexts(bends, places, vertices, around);
     if (values == Values::inElements)
         findAnchorsInside(joints, places, vertices, around);
     findNearestNexts(places, vertices, around);
-    if (values == Values::inElements)
-        findLayersInside(places, sideCounts, vertices, around);
     findFartherNexts(vertices, around);
 }
 
-// Returns how many nodes on sides are around each.
-std::vector<uint32_t> SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places,
-                                                const TripletYOLVector& vertices, const ElementsAround& around) {
-    std::vector<uint32_t> sideCounts(nexts_.size());
+void SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
+                               const ElementsAround& around) {
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inner, side;
         std::vector<uint32_t> elements;
@@ -397,7 +372,6 @@ std::vector<uint32_t> SideSlopes::describeNexts(const SideBends& bends, std::spa
             side.clear();
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
-            sideCounts[i] = uint32_t(side.size());
             next.layers = bends.find(next.node, around, side);
             if (values_ == Values::inElements && next.layers.isBent())
                 judgeBend(next, bends, nodes, vertices, around);
@@ -432,7 +406,6 @@ std::vector<uint32_t> SideSlopes::describeNexts(const SideBends& bends, std::spa
             next.inner = keep(inner);
         }
     });
-    return sideCounts;
 }
 
 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells less than how
@@ -488,64 +461,6 @@ void SideSlopes::findNearestNexts(std::span<const char> places, const TripletYOL
             keepNearest(sides_[i], found, vertices);
         }
     });
-}
-
-// Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.
-void SideSlopes::findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
-                                  const TripletYOLVector& vertices, const ElementsAround& around) {
-    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
-    const auto countAt = [&](int node) {
-        if (places[size_t(node)] != besideSide)
-            return uint32_t{0};
-        return sideCounts[size_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin())];
-    };
-    // Straight on, but from an edge not on through it: there both walls have layers of their own.
-    const auto findInside = [&](int side, uint32_t next, std::vector<int>& nodes) {
-        constexpr double ahead = 0.5;
-        collectNodes(around, nexts_[next].node, nodes);
-        std::erase_if(nodes, [&](int node) { return isOnSide(node) || countAt(node) >= sideCounts[next]; });
-        uint32_t most = 0;
-        for (const int node : nodes)
-            most = std::max(most, countAt(node));
-        const auto findAmong = [&](auto&& some) {
-            return findStraightOn(side, nexts_[next].node, some, ahead, vertices);
-        };
-        const int beside = findAmong(nodes | std::views::filter([&](int node) { return countAt(node) == most; }));
-        return beside >= 0 ? beside : findAmong(nodes);
-    };
-    constexpr double equal = 1.001;
-    tbb::enumerable_thread_specific<std::vector<Layer>> found;
-    parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<int> nodes;
-        for (const Side& side : std::span(sides_.begin(), sides_.end()).subspan(begin, end - begin)) {
-            const auto distanceTo = [&](uint32_t next) {
-                return wayTo(vertices[size_t(nexts_[next].node)], vertices[size_t(side.node)]).length();
-            };
-            double least = DBL_MAX;
-            for (const uint32_t next : side.nexts)
-                least = std::min(least, distanceTo(next));
-            for (const uint32_t next : side.nexts) // but for the nearest, the way to them is aslant
-                if (const int inside = distanceTo(next) <= equal * least ? findInside(side.node, next, nodes) : -1;
-                    inside >= 0)
-                    found.local().push_back({next, inside, {}, {}});
-        }
-    });
-    for (const std::vector<Layer>& some : found)
-        layers_.insert(layers_.end(), some.begin(), some.end());
-    makeUnique(layers_);
-    parallelFor(layers_.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<int> nodes;
-        for (size_t i = begin; i < end; ++i) {
-            Layer& layer = layers_[i];
-            layer.across = findHeight(around, nexts_[layer.next].node, layer.inside, vertices);
-            collectNodes(around, layer.inside, nodes);
-            const int behind = findStraightOn(nexts_[layer.next].node, layer.inside, nodes, 0.9, vertices);
-            if (behind >= 0 && !isOnSide(behind) &&
-                countAt(behind) <= countAt(layer.inside)) // else the next side is near
-                layer.behind = keep(around.at(behind));
-        }
-    });
-    std::erase_if(layers_, [](const Layer& layer) { return layer.behind.empty(); });
 }
 
 // The node right behind the anchor; -1 when there is none.
@@ -691,30 +606,14 @@ SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const
     return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
-// In an edge between walls the field bends towards both, and all that together is what the flow tells.
-TripletD SideSlopes::findStepByFlow(uint32_t next, const std::vector<FlowBend>& flows, const BentField& field,
-                                    const TripletD& way, const TripletD& slope) const {
-    TripletD sum;
-    double lengths = 0;
-    for (const Layer& layer : std::ranges::equal_range(layers_, next, {}, &Layer::next)) {
-        const FlowBend& flow = flows[size_t(&layer - layers_.data())];
-        const TripletD step = flow.layer() * flow.findDifference(field, way, slope);
-        sum += step * step.length();
-        lengths += step.length();
-    }
-    return lengths > 0 ? sum * (double(nexts_[next].trust) / lengths) : sum;
-}
-
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
-                        const std::vector<FaceValue>& onFaces, const VelocityReader& velocityIn) const {
+                        const std::vector<FaceValue>& onFaces) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
     SharedArray<Field> fields(nexts_.size());
-    std::vector<FlowBend> flows(velocityIn ? layers_.size() : 0);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
         std::vector<ValueAt> places, beyond;
-        std::vector<FlowBend::Place> inFlow;
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
             fields[i].bendInside = 1;
@@ -739,19 +638,6 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
-            const auto layers = std::ranges::equal_range(layers_, uint32_t(i), {}, &Layer::next);
-            inFlow.clear();
-            for (size_t k = 0, defined = 0; k < values.size() && velocityIn && !layers.empty(); ++k) {
-                if (!isDefined(values[k]))
-                    continue;
-                ValueAt place = places[defined++];
-                const Triplet velocity = velocityIn(next.places.numbers[k]);
-                if (velocity.hasInvalidComponent())
-                    continue;
-                if (next.layers.isBent())
-                    place.offset = next.layers.flatten(place.offset, place.lift);
-                inFlow.push_back({place, velocity});
-            }
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
@@ -759,13 +645,6 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 continue;
             const BentField field(places, next.layers);
             fields[i] = findField(next, field, slopes, vertices, beyond);
-            for (const Layer& layer : layers) {
-                if (inFlow.empty())
-                    break;
-                collect(layer.behind, beyond);
-                flows[size_t(&layer - layers_.data())] =
-                    FlowBend(field, inFlow, layer.across, findBendInside(field, layer.across, beyond));
-            }
         }
     });
     const auto trustIn = [&](size_t next, const TripletD& way) {
@@ -788,8 +667,6 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 const BentField& field = fields[next].aroundNext;
                 const TripletD change = field.changeByArea(way);
                 TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
-                if (!flows.empty())
-                    step += findStepByFlow(next, flows, field, way, start + step);
                 slope += step * (1 / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);

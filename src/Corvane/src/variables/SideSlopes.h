@@ -3,15 +3,12 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/BentField.h"
-#include "Corvane/src/variables/FlowBend.h"
 #include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>
 
-#include <compare>
 #include <functional>
 #include <memory_resource>
-#include <tuple>
 
 namespace yol {
 
@@ -26,8 +23,6 @@ class SideSlopes {
     // Gives the values at some vertices or in some elements, by their numbers; they may be undefined.
     using Reader = std::function<void(std::span<const uint32_t> numbers, std::span<float> values)>;
 
-    using VelocityReader = std::function<Triplet(uint32_t element)>; // may be undefined
-
     struct FaceValue { // in the middle of a face
         uint32_t element;
         TripletD place;
@@ -37,10 +32,9 @@ class SideSlopes {
     // `joints`: nodes where the mesh goes on in another.
     SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values);
 
-    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements. `velocityIn`: of
-    // a flow that carries the field, if it is known.
+    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements.
     void extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
-                const std::vector<FaceValue>& onFaces = {}, const VelocityReader& velocityIn = {}) const;
+                const std::vector<FaceValue>& onFaces = {}) const;
 
   private:
     struct List {
@@ -62,16 +56,6 @@ class SideSlopes {
         List inner;        // vertices around the anchor that don't lie on sides
         List beyond;       // elements behind the anchor
     };
-    struct Layer { // of elements behind a next node, away from a side; where walls meet there is one for each
-        uint32_t next;
-        int inside;      // the node at its end
-        TripletD across; // its height
-        List behind;     // elements around the next one there
-        auto operator<=>(const Layer& other) const {
-            return std::tie(next, inside) <=> std::tie(other.next, other.inside);
-        }
-        bool operator==(const Layer& other) const { return std::is_eq(*this <=> other); }
-    };
     struct Side {
         int node;
         List nexts;  // the nearest
@@ -85,16 +69,14 @@ class SideSlopes {
     };
 
     List keep(const auto& numbers);
-    std::vector<uint32_t> describeNexts(const SideBends& bends, std::span<const char> places,
-                                        const TripletYOLVector& vertices, const ElementsAround& around);
+    void describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
+                       const ElementsAround& around);
     static void judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
                           const TripletYOLVector& vertices, const ElementsAround& around);
     void findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
                            const TripletYOLVector& vertices, const ElementsAround& around);
     void findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices, const ElementsAround& around);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
-    void findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
-                          const TripletYOLVector& vertices, const ElementsAround& around);
     void borrowAnchors(const TripletYOLVector& vertices);
     void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
                              const ElementsAround& around);
@@ -102,13 +84,10 @@ class SideSlopes {
     void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices);
     Field findField(const Next& next, BentField field, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
                     std::span<const ValueAt> beyond) const;
-    TripletD findStepByFlow(uint32_t next, const std::vector<FlowBend>& flows, const BentField& field,
-                            const TripletD& way, const TripletD& slope) const;
 
     Values values_;
     SharedArray<Next> nexts_; // both by their nodes
     SharedArray<Side> sides_;
-    std::vector<Layer> layers_;                                                   // by the nodes that they lie behind
     tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource> memory_; // of the lists
 };
 

@@ -3,7 +3,7 @@
 #include "Corvane/src/regions/DrawnGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/variables/BodyMotion.h"
+#include "Corvane/src/store/RigidMotion.h"
 #include "Corvane/src/variables/EnclosedBodies.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"

@@ -77,7 +77,7 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
 
 // Those of a wall that moves so, with the slopes there; none when the flow doesn't stick to it.
 std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
-                                     const std::optional<MeanMotion>& motion) {
+                                     const std::optional<RigidMotion>& motion) {
     if (!motion)
         return {};
     const DomainGeometry& mesh = velocity.mesh;

@@ -19,7 +19,7 @@ struct VelocityInCells {
 // Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in
 // the first cell, as solvers have it. That isn't known where the wall lets the flow slip, nor where the first cells are
 // so thick that the solver needs a wall function. Returns the slopes on the outer faces of each domain; none where
-// nothing is corrected. `doubtful` gets the boundaries that seem to move at the only timestep of a run.
+// nothing is corrected. `doubtful` gets the boundaries that may move, though the cells don't tell how.
 std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
                                            std::set<std::string>& doubtful);
 

@@ -25,6 +25,7 @@ struct Body {
     double accuracy = 0.01;
     double density = 0; // of metal that moves along
     bool isConductivityKnown = true;
+    bool isMoist = false; // as it is warm
 
     static constexpr double heat = 1, film = 0.03, outside = 300; // W/m^2, W/m^2/K, K
 
@@ -101,6 +102,8 @@ struct Body {
             fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), isFluid ? 1e-9 : 1)));
         if (density > 0)
             fields.push_back(array("Density", Reals(temperatures.size(), density)));
+        if (isMoist)
+            fields.push_back(array("Moisture", temperatures));
         return with(zone("Body", {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
                          lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
                     {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
@@ -114,8 +117,8 @@ struct Body {
 class HeatBalances : public CgnsWriters {
   protected:
     // With a conductivity of 1 W/m/K.
-    static double findHeatInto(const char* place) {
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    static double findHeatInto(const char* place, const std::string& variable = "Temperature") {
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + variable + "\nEND\n");
         double sum = 0;
         for (const char* axis : {"x", "y", "z"})
             sum += calculate(("areaInt_" + std::string(axis)).c_str(), place,
@@ -151,6 +154,18 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
         for (const auto& [place, expected] : {std::pair("Heated", heat), {"Cooled", -heat}})
             EXPECT_NEAR(findHeatInto(place) / expected, 1, body.accuracy) << body.name << place;
     }
+}
+
+TEST_F(HeatBalances, TellWhatMoistureLeavesASolid) {
+    const Body brick{.name = "brick",
+                     .size = {8, 6, 5},
+                     .isInside = [](const Cell&) { return true; },
+                     .isHeated = [](const Cell& cell, int side) { return side == 4 && cell[2] == 0; },
+                     .isMoist = true};
+    open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), brick.makeZone()})});
+    const double moisture = calculate("area", "Heated") * Body::heat;
+    for (const auto& [place, expected] : {std::pair("Heated", moisture), {"Cooled", -moisture}})
+        EXPECT_NEAR(findHeatInto(place, "Moisture") / expected, 1, 0.01) << place;
 }
 
 // A fin on a plate: squares of 1 m^2 in x and z, 2 m deep, with a conductivity of 1 W/m/K. Finite elements have

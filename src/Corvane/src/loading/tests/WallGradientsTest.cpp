@@ -92,8 +92,8 @@ struct Layers {
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array(variable, values)};
         if (const Reals none(speeds.size()); speed)
-            variables.insert(variables.end(),
-                             {array("VelocityX", speeds), array("VelocityY", none), array("VelocityZ", none)});
+            variables.insert(variables.end(), {array("VelocityX", speeds), array("VelocityY", none),
+                                               array("VelocityZ", none), array("CO2", values)});
         parts.push_back(solution("Values", variables));
         parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
@@ -320,7 +320,7 @@ TEST_F(WallGradients, HoldBelowOtherCells) {
 }
 
 // Between two plates, of which the lower one heats it, or as much of it is made or lost on the way.
-TEST_F(WallGradients, AreThoseOfHeatThatAFluidCarriesAway) {
+TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAway) {
     constexpr int cells = 6;
     constexpr double height = 0.1, gap = cells * height * radius;
     struct Fluid {
@@ -353,7 +353,11 @@ TEST_F(WallGradients, AreThoseOfHeatThatAFluidCarriesAway) {
                            .lean = lean,
                            .speed = [&](double depth) { return findMean(speed, 0, depth); }},
                           [&](double depth, double x) { return findMean(field, 1, depth) + 0.1 * x / gap; });
-            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03) << shape << ' ' << lean << ' ' << name;
+            for (const char* variable : {"Temperature", "CO2"}) {
+                run("USER VECTOR VARIABLE:Slope\n  Variable to Gradient = " + std::string(variable) + "\nEND\n");
+                EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03)
+                    << shape << ' ' << lean << ' ' << name << variable;
+            }
         }
 }
 

@@ -172,6 +172,39 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
     }
 }
 
+// Its cells have felt little of that yet. Beside a plate that swings, and that only the first ones follow, they never
+// tell enough: a message says so.
+TEST_F(WallMotion, IsToldByTheTimestepsAroundWhereItChangesAtOnce) {
+    constexpr int when = 8; // of 16 timesteps
+    const auto stepAt = [](double phase) { return int(std::lround(phase * 16 / (2 * std::numbers::pi))); };
+    const auto stops = [&](double z, double phase) {
+        const double since = stepAt(phase) - when + 0.02;
+        return (1 - z / wide) - (since > 0 ? std::erfc(z / std::sqrt(20 * since)) : 0);
+    };
+    const auto starts = [&](double z, double phase) { return 1 - z / wide - stops(z, phase); };
+    const auto swings = [](double z, double phase) {
+        return std::real(std::exp(std::complex(-z / 1.5, phase - z / 1.5)));
+    };
+    const auto load = [&](const std::function<double(double, double)>& speed, int step) {
+        Node run = makePeriod(speed, [](double) { return 0.; });
+        std::erase_if(std::ranges::find(run.children, "Zone_t", &Node::label)->children, [](const Node& part) {
+            return part.label == "GridCoordinates_t" && part.name != "GridCoordinates0"; // the mesh stays
+        });
+        open({run});
+        CgnsWriters::run("> load timestep=" + std::to_string(step + 1) + "\n");
+    };
+    for (const auto& [speed, ofWall] :
+         {std::pair<std::function<double(double, double)>, double>{stops, 0}, {starts, 1}}) {
+        load(speed, when);
+        const double slope = (speed(0.5, std::numbers::pi) - ofWall) / 0.5;
+        EXPECT_NEAR(findSlope("Velocity u"), slope, 0.03 * std::abs(slope)) << ofWall;
+        EXPECT_EQ(allWarnings().find("'Low Z' may be off"), std::string::npos) << allWarnings();
+    }
+    load(swings, 1);
+    findSlope("Velocity u");
+    EXPECT_NE(allWarnings().find("'Low Z' may be off"), std::string::npos) << allWarnings();
+}
+
 // The flow beside a lid that has just set off tells too low a speed, and at a single timestep none for certain.
 TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
     const Node given{

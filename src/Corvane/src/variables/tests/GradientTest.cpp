@@ -1,5 +1,4 @@
 #include "Corvane/src/variables/BentField.h"
-#include "Corvane/src/variables/FlowBend.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/LayerFit.h"
 #include "yol/Geometry/tests/StepCells.h"
@@ -113,24 +112,4 @@ TEST(Gradient, IsThatOfHeatThroughASphereOfTwoLayers) {
     const BentField field(places, layers);
     for (const double radius : {inner, middle, outer})
         EXPECT_NEAR(field.slopeAt(across * (radius - middle)).dot(across) * radius * radius, 1, 0.01) << radius;
-}
-
-// A flow along X, over a field that bends there, brings to a point what it takes on its other side. What is left is
-// rounding, however evenly that goes through the layers; a part of the flow along Y makes it more.
-TEST(Gradient, TakesNothingFromAFlowThatBringsNothing) {
-    constexpr std::array<double, 3> shares = {3, 1, 1}; // in the layers from a side
-    for (const double alongY : {1e-9, 1.}) {
-        std::vector<ValueAt> values;
-        std::vector<FlowBend::Place> places;
-        for (int layer = 0; layer < 3; ++layer)
-            for (const double x : {-1.5, -0.5, 0.5, 1.5})
-                for (const double y : {-1.5, -0.5, 0.5, 1.5}) {
-                    values.push_back({{x, y, layer - 0.5}, x * x + y});
-                    places.push_back({values.back(), Triplet(1, alongY * shares[size_t(layer)], 0)});
-                }
-        const BentField field(values, {});
-        const TripletD inwards(0, 0, 1), way = inwards * -1;
-        const double difference = FlowBend(field, places, inwards, 1).findDifference(field, way, field.slopeAt(way));
-        EXPECT_EQ(std::abs(difference) > 0.1, alongY == 1) << difference;
-    }
 }
