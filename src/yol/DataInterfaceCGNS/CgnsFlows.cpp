@@ -83,9 +83,12 @@ bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
 bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    const auto isBareBut = [&](const CgnsZone& solid, const std::vector<int>& except) {
+        return variables_.areZeros(fields, file_, solid, lastStep, except) ||
+               variables_.isRest(fields, file_, solid, lastStep, except);
+    };
     const auto isBareOfThem = [&](const CgnsZone& solid) {
-        return variables_.areZeros(fields, file_, solid, lastStep, {}) ||
-               variables_.areZeros(fields, file_, solid, lastStep, findJointVertices(solid));
+        return isBareBut(solid, {}) || isBareBut(solid, findJointVertices(solid));
     };
     bool areInFluid = false;
     for (const CgnsZone& zone : contents_.zones)
@@ -142,6 +145,8 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findByFields(size_t step) const {
     for (const CgnsZone& zone : contents_.zones)
         flows.push_back(variables_.isSolid(zone) ? Flow::None : Flow::Some);
     forReadable(contents_.zones, [&](size_t z) {
+        if (!isSome(flows[z]) && variables_.isGasAtRest(file_, contents_.zones[z], step))
+            flows[z] = Flow::Some;
         if (isSome(flows[z]) && flows.size() > 1 && variables_.isStrained(file_, contents_.zones[z], step))
             flows[z] = Flow::None;
     });
