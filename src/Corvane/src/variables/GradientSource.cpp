@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
@@ -43,11 +44,21 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (isInElementsAlone() && isCgns(results) && SharedNodes::isTemperature(variable, results) &&
-        Geometry::getGeometryInfo()->variableExists("Velocity", domain.getName()))
-        velocity = DataStorage::instance()->getVariable("Velocity", domain.getName());
-    if (velocity && velocity->getElementSetNames().empty())
-        velocity = nullptr;
+    if (isInElementsAlone() && isCgns(results) && SharedNodes::isTemperature(variable, results))
+        findCarrier(name.substr(0, name.rfind('.') + 1), results);
+}
+
+// The phase itself, or all that flows.
+void GradientSource::findCarrier(const std::string& phase, TROVDIImp& results) {
+    for (const std::string& flow : {phase + "Velocity", std::string("Velocity")})
+        if (!velocity && Geometry::getGeometryInfo()->variableExists(flow, mesh->getName()))
+            if (const Variable* known = DataStorage::instance()->getVariable(flow, mesh->getName());
+                known && !known->getElementSetNames().empty())
+                velocity = known;
+    if (!velocity) {
+        ofPhases = readMeanOfPhases("Velocity", *mesh, results);
+        velocity = ofPhases.get();
+    }
 }
 
 TripletYOLVector GradientSource::calculate(TROVDIImp& results, JointSums& joints) const {
