@@ -47,6 +47,8 @@ bool CgnsFlows::isLeftOver(const std::vector<std::string>& fields, const FieldVa
         std::ranges::find(values, 0.f) != values.end() || std::ranges::adjacent_find(values) != values.end();
     if (!isNothing && !atCells && mayBeInside && isSolid(zone))
         isNothing = variables_.tellsNothing(fields, values, findJointVertices(zone));
+    if (isNothing && variables_.isOfPhase(first) && lacksPhases(zone))
+        return true;
     return isNothing && (isOfFlow || areInFluidsAlone(fields)) && isSolid(zone);
 }
 
@@ -122,6 +124,16 @@ bool CgnsFlows::isFilledWithAir(const CgnsZone& solid) const {
             }
         });
     return known->second;
+}
+
+// As cooling water around a column of bubbles, whose fields the file has there as well: without the density of any.
+bool CgnsFlows::lacksPhases(const CgnsZone& zone) const {
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    try {
+        return variables_.tellsPhases(zone) && !variables_.has(CgnsVariables::Sign::phase, file_, zone, lastStep);
+    } catch (const trovdi::DIFailure&) { // who asks for these values is told
+        return false;
+    }
 }
 
 template <class Look>

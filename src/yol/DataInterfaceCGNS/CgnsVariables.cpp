@@ -638,6 +638,10 @@ bool CgnsVariables::isSolid(const CgnsZone& zone) const {
     return hasTemperature(zone) && !hasAny(velocities_.empty() ? ofFlows_ : velocities_, zone);
 }
 
+bool CgnsVariables::isOfPhase(const std::string& field) const {
+    return ofFluids_.contains(field) && phases_.contains(findPrefix(field) + "Density");
+}
+
 bool CgnsVariables::tellsPhases(const CgnsZone& zone) const {
     return hasAny(phases_, zone);
 }

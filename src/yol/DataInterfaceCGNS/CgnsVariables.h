@@ -88,6 +88,7 @@ class CgnsVariables {
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     bool isOfFluid(const std::string& field) const { return ofFluids_.contains(field); } // by its name
+    bool isOfPhase(const std::string& field) const;                                      // one that flows
     bool isSpecies(const std::string& field) const { return species_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }

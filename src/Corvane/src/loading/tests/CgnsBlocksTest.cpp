@@ -700,6 +700,7 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
           {"grains with a density", {{"Coarse_Velocity_", none}, {"Coarse_Density", {2500, 2500}}}, true},
           {"each with a name", {{"Grains.Velocity", none}}, true, "Air."},
           {"names with hyphens", {{"phase-2.Velocity", none}}, true, "phase-1."},
+          {"names with points", {{"Sand 0.1mm.Velocity", none}}, true, "air-1.2."},
           {"names, but one velocity", {{"Grains.Density", {2500, 2500}}}, true, "Air.", {1.2, 1.2}, ""},
           {"a mixture through which bubbles rise",
            {{"VelocityGas", {25, 10}}, {"VolumeFractionGas", {0.5, 0}}},
@@ -757,30 +758,43 @@ TEST_F(CgnsBlocks, LetAPhasePassAPlaneInTheirJointThatTheFileDoesntList) {
     EXPECT_NEAR(evaluate("Air.massFlow()@Between"), -48, 1e-3);
 }
 
-// Bubbles rise in a column beside a jacket of cooling water, whose solver names no phase.
+// Bubbles rise in a column beside a jacket of cooling water, whose solver names no phase. Some files have all fields in
+// all zones.
 TEST_F(CgnsBlocks, CountAPhaseOnlyWhereItIs) {
-    Nodes zones = BlockGrid{.blocks = {1, 2, 1}}.makeZones(); // of 2 x 2 x 2 m
-    for (const size_t side : {0u, 1u})
-        for (Node& part : zones[side].children)
-            if (part.label == "FlowSolution_t") {
-                part.children = {location("CellCenter"), array("Pressure", Reals(8, side == 0 ? 100 : 300)),
-                                 array("Temperature", Reals(8, 300))};
-                const std::string phase = side == 0 ? "Air." : "";
-                for (const auto& [field, value] : {std::pair("Density", side == 0 ? 1.2 : 998),
-                                                   {"VelocityX", side == 0 ? 10 : -1},
-                                                   {"VelocityY", 0},
-                                                   {"VelocityZ", 0}})
-                    part.children.push_back(array(phase + field, Reals(8, value)));
-                if (side == 0)
-                    part.children.push_back(array("Air.VolumeFraction", Reals(8, 0.5)));
-            }
-    const std::string path = folder + "jacket.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path + "\nPLANE:Across\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
-    EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"});
-    EXPECT_NEAR(evaluate("Air.massFlow()@Across"), -24, 1e-3);
-    run("PLANE:Across\n  Domain List = " + domains()[0] + "\nEND\n");
-    EXPECT_NEAR(std::abs(evaluate("force_x()@Across")), 400 + 240, 1e-2);
+    for (const bool isFilled : {false, true}) {
+        Nodes zones = BlockGrid{.blocks = {1, 2, 1}}.makeZones(); // of 2 x 2 x 2 m
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Pressure", Reals(8, side == 0 ? 100 : 300)),
+                                     array("Temperature", Reals(8, 300))};
+                    const std::string phase = side == 0 ? "Air." : "";
+                    for (const auto& [field, value] : {std::pair("Density", side == 0 ? 1.2 : 998),
+                                                       {"VelocityX", 0},
+                                                       {"VelocityY", 0},
+                                                       {"VelocityZ", side == 0 ? 10 : -1}})
+                        part.children.push_back(array(phase + field, Reals(8, value)));
+                    if (side == 0)
+                        part.children.push_back(array("Air.VolumeFraction", Reals(8, 0.5)));
+                    if (side == 0 || isFilled)
+                        part.children.push_back(array("Air.Temperature", Reals(8, side == 0 ? 350 : 0)));
+                    for (const char* field : {"Density", "VolumeFraction", "VelocityX", "VelocityY", "VelocityZ"})
+                        if (side == 1 && isFilled)
+                            part.children.push_back(array(std::string("Air.") + field, Reals(8)));
+                }
+        const std::string path = folder + "jacket.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> close\n> load filename=" + path + "\nPLANE:Across\n  Option = XY Plane\n  Z = 1 [m]\nEND\n");
+        EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"});
+        EXPECT_NEAR(evaluate("Air.massFlow()@Across"), -24, 1e-3);
+        EXPECT_NEAR(evaluate("areaAve(Air.Temperature)@Across"), 350, 1e-3);
+        const double whole = evaluate("force_z()@Across"); // of both
+        EXPECT_NEAR(std::abs(whole), 400 + 240 + 1200 + 3992, 0.1);
+        for (const std::string& domain : domains())
+            run("DATA READER:\nCASE: Case jacket\nDOMAIN: " + ZAQPath(domain).getLastName() +
+                "\nNumber of Data Instances = 2\nEND\nEND\nEND\n");
+        EXPECT_NEAR(evaluate("force_z()@Across"), 2 * whole, 0.1);
+    }
 }
 
 // Some solvers tell the true velocity between the grains, perhaps that of each phase. Here it rises from the walls, and
