@@ -826,6 +826,7 @@ TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
         const std::string path = folder + "porous.cgns";
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path + "\n");
+        EXPECT_NE(store.getVariableObject("Force"), nullptr) << "which is turned with copies";
         const double flow = 2 * std::pow(height, 3) / 6;
         EXPECT_NEAR(evaluate(phase + "massFlow()@Block 1 to Block 2"), -flow, 0.05 * flow);
         EXPECT_NEAR(evaluate(phase + "massFlow()@Block 2 to Block 1"), flow / porosity, 0.05 * flow);
