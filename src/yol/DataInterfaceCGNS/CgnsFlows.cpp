@@ -87,7 +87,7 @@ bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields)
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
     const auto isBareBut = [&](const CgnsZone& solid, const std::vector<int>& except) {
         return variables_.areZeros(fields, file_, solid, lastStep, except) ||
-               variables_.isRest(fields, file_, solid, lastStep, except);
+               variables_.isRemainder(fields, file_, solid, lastStep, except);
     };
     const auto isBareOfThem = [&](const CgnsZone& solid) {
         return isBareBut(solid, {}) || isBareBut(solid, findJointVertices(solid));

@@ -745,16 +745,16 @@ bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsF
         except);
 }
 
-bool CgnsVariables::isRest(const std::string& field, const FieldValues& values) const {
+bool CgnsVariables::isRemainder(const std::string& field, const FieldValues& values) const {
     return ofFluids_.contains(field) && (shares_.contains(field) || species_.contains(field)) && !isNothing(values) &&
            std::ranges::all_of(values, [](float value) { return std::isnan(value) || std::abs(value - 1) < 1e-6f; });
 }
 
-bool CgnsVariables::isRest(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
-                           size_t step, const std::vector<int>& except) const {
+bool CgnsVariables::isRemainder(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
+                                size_t step, const std::vector<int>& except) const {
     return fit(
         {fields.begin(), fields.end()}, file, zone, step,
-        [&](const std::string& field, const FieldValues& values) { return isRest(field, values); }, except);
+        [&](const std::string& field, const FieldValues& values) { return isRemainder(field, values); }, except);
 }
 
 bool CgnsVariables::areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
@@ -787,7 +787,7 @@ bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t s
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
     const bool mayBeEven = pressures_.contains(field) || turbulence_.contains(field);
     return mayBeEven ? PressureKind(values, least_.at(field)).isEven
-                     : isNothing(values, least_.at(field)) || isRest(field, values);
+                     : isNothing(values, least_.at(field)) || isRemainder(field, values);
 }
 
 bool CgnsVariables::tellsNothing(const std::vector<std::string>& fields, const FieldValues& values,

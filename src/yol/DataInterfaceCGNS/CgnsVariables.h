@@ -67,8 +67,8 @@ class CgnsVariables {
                   const std::vector<int>& except) const;
     // Whether a zone is filled with one of the fluid's parts, as solids are where solvers work that out as what the
     // others leave.
-    bool isRest(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
-                const std::vector<int>& except) const;
+    bool isRemainder(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
+                     const std::vector<int>& except) const;
     // As what numbers parts, materials or processors.
     bool areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step) const;
     // Whether a zone has the same species all over, and these are mostly air.
@@ -97,7 +97,7 @@ class CgnsVariables {
     void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
     std::set<std::string> findVelocities(const CgnsZone&) const; // those of phases where it has none for all
-    bool isRest(const std::string& field, const FieldValues&) const;
+    bool isRemainder(const std::string& field, const FieldValues&) const;
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;

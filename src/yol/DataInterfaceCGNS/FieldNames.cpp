@@ -94,7 +94,7 @@ bool isOfFluid(const std::string& field) {
     return hasAny(plain,
                   {"velocity", "pressure", "vorticity", "turbulen", "fraction", "concentration", "humidity", "moisture",
                    "tracer", "passivescalar", "progressvariable", "ageofair", "airage", "pollutant", "contaminant"}) ||
-           field.starts_with("alpha.") || isSpecies(field); // as some solvers call the volume fraction
+           isSpecies(field) || field.starts_with("alpha."); // as some solvers call the volume fraction
 }
 
 // A field that spreads in solids is nowhere exactly 0 all over, so these are the ones that needn't spread.
