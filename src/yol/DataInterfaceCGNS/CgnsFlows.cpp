@@ -47,6 +47,8 @@ bool CgnsFlows::isLeftOver(const std::vector<std::string>& fields, const FieldVa
         std::ranges::find(values, 0.f) != values.end() || std::ranges::adjacent_find(values) != values.end();
     if (!isNothing && !atCells && mayBeInside && isSolid(zone))
         isNothing = variables_.tellsNothing(fields, values, findJointVertices(zone));
+    if (isNothing && variables_.isOfPhase(first) && lacksPhases(zone))
+        return true;
     return isNothing && (isOfFlow || areInFluidsAlone(fields)) && isSolid(zone);
 }
 
@@ -83,9 +85,12 @@ bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
 bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    const auto isBareBut = [&](const CgnsZone& solid, const std::vector<int>& except) {
+        return variables_.areZeros(fields, file_, solid, lastStep, except) ||
+               variables_.isRemainder(fields, file_, solid, lastStep, except);
+    };
     const auto isBareOfThem = [&](const CgnsZone& solid) {
-        return variables_.areZeros(fields, file_, solid, lastStep, {}) ||
-               variables_.areZeros(fields, file_, solid, lastStep, findJointVertices(solid));
+        return isBareBut(solid, {}) || isBareBut(solid, findJointVertices(solid));
     };
     bool areInFluid = false;
     for (const CgnsZone& zone : contents_.zones)
@@ -121,6 +126,16 @@ bool CgnsFlows::isFilledWithAir(const CgnsZone& solid) const {
     return known->second;
 }
 
+// As cooling water around a column of bubbles, whose fields the file has there as well: without the density of any.
+bool CgnsFlows::lacksPhases(const CgnsZone& zone) const {
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    try {
+        return variables_.tellsPhases(zone) && !variables_.has(CgnsVariables::Sign::phase, file_, zone, lastStep);
+    } catch (const trovdi::DIFailure&) { // who asks for these values is told
+        return false;
+    }
+}
+
 template <class Look>
 static void forReadable(const std::vector<CgnsZone>& zones, Look look) {
     parallelFor(zones.size(), 1, [&](size_t z, size_t) {
@@ -142,6 +157,8 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findByFields(size_t step) const {
     for (const CgnsZone& zone : contents_.zones)
         flows.push_back(variables_.isSolid(zone) ? Flow::None : Flow::Some);
     forReadable(contents_.zones, [&](size_t z) {
+        if (!isSome(flows[z]) && variables_.isGasAtRest(file_, contents_.zones[z], step))
+            flows[z] = Flow::Some;
         if (isSome(flows[z]) && flows.size() > 1 && variables_.isStrained(file_, contents_.zones[z], step))
             flows[z] = Flow::None;
     });

@@ -23,7 +23,7 @@ class CgnsFlows {
     bool isSolid(const CgnsZone&) const;
     bool mayBeSolid(const CgnsZone& zone) const { return in(zone) != Flow::Some; }
     // Whether the values of a field, or of the components of a vector, are what solvers write into a solid for what
-    // only fluids have.
+    // only fluids have, or for phases into a fluid that has none.
     bool isLeftOver(const std::vector<std::string>& fields, const FieldValues&, bool atCells, const CgnsZone&) const;
     // Whether each zone may be another material: nothing flows in the whole file, or this one is no fluid.
     bool mayBeOtherMaterial(const CgnsZone& zone) const { return mayBeSolid(zone) || nothingFlows_; }
@@ -36,6 +36,7 @@ class CgnsFlows {
     bool areInFluidsAlone(const std::vector<std::string>& fields) const;
     bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
     bool isFilledWithAir(const CgnsZone& solid) const;
+    bool lacksPhases(const CgnsZone&) const;
     std::vector<int> findJointVertices(const CgnsZone&) const;
     bool isStillInside(const CgnsZone&, size_t step) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;

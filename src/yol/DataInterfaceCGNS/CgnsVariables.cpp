@@ -266,7 +266,8 @@ struct Unnamed {
     bool isVector;
     std::string standard, quantity{}; // in the file, with and without the frame
     bool isInRotor = false;
-    const Known *whole = nullptr, *known = nullptr; // null for unknown ones; `known` also for a single component
+    // Null for unknown ones. `known` also for a single component, and `kind` for what one phase has of it.
+    const Known *whole = nullptr, *known = nullptr, *kind = nullptr;
 
     // Who comes first gets a name that several would have: a velocity before its magnitude, other numbers before a
     // vector, whose length they need not be, "Pressure" before "PressureStatic", and that before "pressure".
@@ -306,6 +307,9 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
             variable.quantity.erase(phase, ofRotor.size());
         variable.whole = findKnown(variable.quantity);
         variable.known = variable.whole ? variable.whole : findKnown(component.stem);
+        variable.kind = variable.known ? variable.known : findKnown(variable.quantity.substr(phase));
+        if (!variable.kind)
+            variable.kind = findKnown(component.stem.substr(findPrefix(component.stem).size()));
     }
     std::ranges::stable_sort(variables, {}, &Unnamed::rank);
     return variables;
@@ -334,14 +338,15 @@ bool isOfTurbulence(std::string_view name) {
 // Of one component in a mixture, but for that of a solid in it.
 bool isShare(const std::string& field) {
     const std::string name = NameParseUtilities::toPlainLetters(field);
-    return name.find("fraction") != std::string::npos && name.find("solid") == std::string::npos;
+    return (name.find("fraction") != std::string::npos || field.starts_with("alpha.")) &&
+           name.find("solid") == std::string::npos;
 }
 
 // What a flow must have at least, in base units. Slower ones come 3 cm farther in a year; solvers leave such speeds and
 // differences of pressure over where they compute no flow.
-double findLeast(const Known* known, const std::string& field) {
-    const std::string_view name = known ? known->name : "";
-    if (FieldNames::isSpecies(field))
+double findLeast(const Known* kind, bool isOfFluid) {
+    const std::string_view name = kind ? kind->name : "";
+    if (!kind && isOfFluid) // such as a share
         return 1e-9;
     if (isOfTurbulence(name))
         return 1e-12;
@@ -359,13 +364,12 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             species_.insert(field.name);
     const bool hasRotor = contents.hasRotor();
     std::set<std::string> phases = {""}; // and all that flows
-    for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known] :
+    for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known, kind] :
          findVariables(fields, contents, makeVectors)) {
         const Field& field = *found;
         std::string name = translate && whole ? whole->name : makeName(quantity);
         const std::string phase = whole ? "" : findPrefix(name);
-        const Known* const seen = whole ? whole : findKnown(name.substr(phase.size()));
-        if (hasRotor && seen && seen->dependsOnFrame && name == phase + seen->name) {
+        if (hasRotor && kind && kind->dependsOnFrame && name == phase + kind->name) {
             name += isInRotor ? "" : ofStationaryFrame;
             phases.insert(phase);
         } else if (isInRotor)
@@ -376,15 +380,20 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             name = makeName(standard) + " " + std::to_string(copy);
         if (isTaken(NameParseUtilities::makeLegalName(standard)))
             renamed_[standard] = name;
-        if (known && isOfFlow(*known))
+        // Each phase tells that it flows. What the zone has in all is told without a phase: in metal as well, where
+        // solvers may leave the density of each.
+        if (kind && isOfFlow(*kind))
             ofFlows_.insert(parts.begin(), parts.end());
-        if (const std::string_view kind = known ? known->name : ""; kind == "Temperature")
+        const std::string_view ofZone = known ? known->name : "", ofAny = kind ? kind->name : "";
+        if (ofZone == "Temperature")
             temperatures_.insert(parts.begin(), parts.end());
-        else if (kind == "Pressure")
+        else if (ofZone == "Pressure")
             pressures_.insert(parts.begin(), parts.end());
-        else if (kind == "Velocity" || kind == "Momentum")
+        else if (ofAny == "Velocity" || ofAny == "Momentum")
             velocities_.insert(parts.begin(), parts.end());
-        else if (isOfTurbulence(kind))
+        else if (ofAny == "Density" && ofZone.empty())
+            phases_.insert(field.name);
+        else if (isOfTurbulence(ofAny))
             turbulence_.insert(parts.begin(), parts.end());
         else if (isShare(field.name))
             shares_.insert(parts.begin(), parts.end());
@@ -400,7 +409,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             entry.dimensions = readDimensions(file, field, known);
         entry.tellsSpread = NameParseUtilities::tellsSpread(name);
         for (const std::string& part : parts)
-            least_[part] = float(findLeast(known, part) / units.toBase(entry.dimensions).scale);
+            least_[part] = float(findLeast(kind, ofFluids_.contains(part)) / units.toBase(entry.dimensions).scale);
         if (known && known->name == std::string_view("Density"))
             densities_[field.name] = hasUnits ? std::optional(units.toBase(entry.dimensions).scale) : std::nullopt;
 
@@ -564,33 +573,49 @@ std::vector<Triplet> readVectors(const std::vector<std::string>& components, boo
     return values;
 }
 
-// Whether a zone moves like a body that turns about an axis, by these of its fields.
+bool isFromRotor(const std::string& velocity) {
+    return velocity.starts_with(ofRotor) || velocity.find("." + std::string(ofRotor)) != std::string::npos;
+}
+
+bool areZeros(const std::vector<Triplet>& values) {
+    return std::ranges::all_of(values, [](const Triplet& value) { return value.length() == 0; });
+}
+
+bool isTurn(const std::vector<Triplet>& velocities, bool atCells, const CgnsFile& file, const CgnsZone& zone,
+            size_t step) {
+    const std::vector<float> vertices = zone.readVertices<float>(file, step);
+    const auto isTurnAt = [&](const std::vector<Triplet>& places) {
+        return isRigidTurn(places, velocities, vertices, zone.isLayer());
+    };
+    if (atCells)
+        return std::ranges::any_of(std::array{CellMiddle::OfCorners, CellMiddle::OfVolume},
+                                   [&](CellMiddle kind) { return isTurnAt(findMiddles(file, zone, vertices, kind)); });
+    std::vector<Triplet> places;
+    for (size_t v = 0; v < velocities.size() * 3; v += 3)
+        places.emplace_back(vertices[v], vertices[v + 1], vertices[v + 2]);
+    return isTurnAt(places);
+}
+
+// Whether a zone moves like a body that turns about an axis, by these of its fields: with each phase that moves.
 bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file, const CgnsZone& zone, size_t step) {
+    std::set<std::string> phases; // that turn
     for (const std::string& field : velocities) {
         Component component(field);
         const auto isThere = [&](const std::string& name) { return velocities.contains(name); };
         component.tryNumbers(field, isThere);
-        if (component.all.empty() || *std::ranges::find_if(component.all, isThere) != field)
+        const std::string phase = findPrefix(component.stem);
+        if (component.all.empty() || *std::ranges::find_if(component.all, isThere) != field || phases.contains(phase))
             continue;
         for (const bool atCells : {false, true}) {
             const std::vector<Triplet> values = readVectors(component.all, atCells, file, zone, step);
-            if (values.empty())
+            if (values.empty() || phases.contains(phase) || (!phase.empty() && areZeros(values)))
                 continue;
-            const std::vector<float> vertices = zone.readVertices<float>(file, step);
-            const auto isTurnAt = [&](const std::vector<Triplet>& places) {
-                return isRigidTurn(places, values, vertices, zone.isLayer());
-            };
-            if (atCells)
-                return std::ranges::any_of(
-                    std::array{CellMiddle::OfCorners, CellMiddle::OfVolume},
-                    [&](CellMiddle kind) { return isTurnAt(findMiddles(file, zone, vertices, kind)); });
-            std::vector<Triplet> places;
-            for (size_t v = 0; v < values.size() * 3; v += 3)
-                places.emplace_back(vertices[v], vertices[v + 1], vertices[v + 2]);
-            return isTurnAt(places);
+            if (!isTurn(values, atCells, file, zone, step))
+                return false;
+            phases.insert(phase);
         }
     }
-    return false;
+    return !phases.empty();
 }
 
 } // namespace
@@ -599,8 +624,33 @@ bool CgnsVariables::hasTemperature(const CgnsZone& zone) const {
     return hasAny(temperatures_, zone);
 }
 
+std::set<std::string> CgnsVariables::findVelocities(const CgnsZone& zone) const {
+    std::set<std::string> ofAll;
+    std::ranges::copy_if(velocities_, std::inserter(ofAll, ofAll.end()),
+                         [](const std::string& field) { return findPrefix(field).empty(); });
+    return hasAny(ofAll, zone) ? ofAll : velocities_;
+}
+
 bool CgnsVariables::isSolid(const CgnsZone& zone) const {
     return hasTemperature(zone) && !hasAny(velocities_.empty() ? ofFlows_ : velocities_, zone);
+}
+
+bool CgnsVariables::isOfPhase(const std::string& field) const {
+    return ofFluids_.contains(field) && phases_.contains(findPrefix(field) + "Density");
+}
+
+bool CgnsVariables::tellsPhases(const CgnsZone& zone) const {
+    return hasAny(phases_, zone);
+}
+
+bool CgnsVariables::isGasAtRest(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    bool isGas = false;
+    for (const auto& [field, scale] : densities_)
+        isGas |=
+            scale && zone.hasField(field) && fit({field}, file, zone, step, [&](const auto&, const auto& values) {
+                return std::ranges::all_of(values, [&](float each) { return each > 0 && each * *scale < heaviestGas; });
+            });
+    return isGas && !isDisplaced(file, zone, step) && streams(file, zone, step);
 }
 
 bool CgnsVariables::isDisplaced(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
@@ -619,11 +669,11 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
     std::set<std::string> velocities, fromRotor;
-    for (const std::string& field : velocities_)
+    for (const std::string& field : findVelocities(zone))
         if (isTold(field))
-            (field.starts_with(ofRotor) ? fromRotor : velocities).insert(field);
-    const bool isFromRotor = velocities.empty();
-    if (isFromRotor)
+            (isFromRotor(field) ? fromRotor : velocities).insert(field);
+    const bool isSeenFromRotor = velocities.empty();
+    if (isSeenFromRotor)
         velocities.swap(fromRotor);
     bool hasPressure = false;
     const auto isOnePressure = [&](const std::string& field, const FieldValues& values) {
@@ -654,7 +704,7 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     });
     if (isStill && !hasNumbers && hasTemperature && fit(temperatures_, file, zone, step, haveNone))
         return Flow::Some; // the run has blown up
-    if (isStill && !(hasPressure && isFromRotor && zone.rotation))
+    if (isStill && !(hasPressure && isSeenFromRotor && zone.rotation))
         return atRest;
     if ((zone.hasOpening() && !isStill) || has(Sign::turbulence, file, zone, step))
         return Flow::Some;
@@ -662,8 +712,8 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return isTurningBody(velocities, file, zone, step)     ? Flow::Rest
                : fit(velocities, file, zone, step, isConstant) ? Flow::Moves
                                                                : Flow::Some;
-    if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
-        return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
+    if (isStill || isTurningBody(velocities, file, zone, step))    // no fluid can without differences of pressure
+        return isStill || !isSeenFromRotor ? Flow::Turns : atRest; // what rests turns backwards, as seen from a rotor
     if (lacksPressure)
         return Flow::Turns;
     if (!fit(velocities, file, zone, step, isConstant)) // a film moves so, too, under one pressure
@@ -673,9 +723,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
 }
 
 bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const std::set<std::string>& fields = sign == Sign::velocity     ? velocities_
-                                          : sign == Sign::turbulence ? turbulence_
-                                                                     : shares_;
+    const std::set<std::string> fields = sign == Sign::velocity     ? findVelocities(zone)
+                                         : sign == Sign::turbulence ? turbulence_
+                                         : sign == Sign::phase      ? phases_
+                                                                    : shares_;
     return !fit(fields, file, zone, step, [&](const std::string& field, const FieldValues& values) {
         return isNothing(values, least_.at(field));
     });
@@ -689,6 +740,18 @@ bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsF
             return isNothing(values) || (isNothing(values, least_.at(field)) && PressureKind(values, 0).isEven);
         },
         except);
+}
+
+bool CgnsVariables::isRemainder(const std::string& field, const FieldValues& values) const {
+    return ofFluids_.contains(field) && (shares_.contains(field) || species_.contains(field)) && !isNothing(values) &&
+           std::ranges::all_of(values, [](float value) { return std::isnan(value) || std::abs(value - 1) < 1e-6f; });
+}
+
+bool CgnsVariables::isRemainder(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
+                                size_t step, const std::vector<int>& except) const {
+    return fit(
+        {fields.begin(), fields.end()}, file, zone, step,
+        [&](const std::string& field, const FieldValues& values) { return isRemainder(field, values); }, except);
 }
 
 bool CgnsVariables::areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
@@ -714,12 +777,14 @@ bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t s
     const auto isEven = [&](const std::string& field, const FieldValues& values) {
         return PressureKind(values, least_.at(field)).isEven;
     };
-    return !fit(velocities_, file, zone, step, isConstant) || !fit(pressures_, file, zone, step, isEven, except);
+    return !fit(findVelocities(zone), file, zone, step, isConstant) ||
+           !fit(pressures_, file, zone, step, isEven, except);
 }
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
     const bool mayBeEven = pressures_.contains(field) || turbulence_.contains(field);
-    return mayBeEven ? PressureKind(values, least_.at(field)).isEven : isNothing(values, least_.at(field));
+    return mayBeEven ? PressureKind(values, least_.at(field)).isEven
+                     : isNothing(values, least_.at(field)) || isRemainder(field, values);
 }
 
 bool CgnsVariables::tellsNothing(const std::vector<std::string>& fields, const FieldValues& values,

@@ -43,6 +43,10 @@ class CgnsVariables {
     bool hasTemperature(const CgnsZone&) const;
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
+    // Whether a zone without a velocity is as light as a gas and has differences of pressure: solvers compute no flow
+    // in a layer through which a gas diffuses.
+    bool isGasAtRest(const CgnsFile&, const CgnsZone&, size_t step) const;
+    static constexpr double heaviestGas = 10; // kg m^-3
     // Whether a zone is a solid that gives way: it has left its place, and has no velocity that others have, or stands
     // still though what its solver calls pressure differs there.
     bool isStrained(const CgnsFile&, const CgnsZone&, size_t step) const;
@@ -54,12 +58,17 @@ class CgnsVariables {
     enum class Flow : char { None, Rest, Turns, Glides, Moves, Some };
     // `except`: vertices whose pressure doesn't count.
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
-    enum class Sign { velocity, turbulence, share }; // the last of a mixture
+    enum class Sign { velocity, turbulence, share, phase }; // shares of a mixture, densities of its phases
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool tellsPhases(const CgnsZone&) const; // perhaps that there are none
     // Also the least share of a species that a solver allows. `except`: vertices that don't count.
     bool areZeros(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
                   const std::vector<int>& except) const;
+    // Whether a zone is filled with one of the fluid's parts, as solids are where solvers work that out as what the
+    // others leave.
+    bool isRemainder(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
+                     const std::vector<int>& except) const;
     // As what numbers parts, materials or processors.
     bool areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step) const;
     // Whether a zone has the same species all over, and these are mostly air.
@@ -79,6 +88,7 @@ class CgnsVariables {
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     bool isOfFluid(const std::string& field) const { return ofFluids_.contains(field); } // by its name
+    bool isOfPhase(const std::string& field) const;                                      // one that flows
     bool isSpecies(const std::string& field) const { return species_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
@@ -86,13 +96,15 @@ class CgnsVariables {
   private:
     void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
+    std::set<std::string> findVelocities(const CgnsZone&) const; // those of phases where it has none for all
+    bool isRemainder(const std::string& field, const FieldValues&) const;
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, displacements_,
-        ofFluids_, species_;
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, phases_,
+        displacements_, ofFluids_, species_;
     std::map<std::string, std::optional<double>> densities_;
     std::map<std::string, float> least_; // what a flow has at least, in the units of the file
 };

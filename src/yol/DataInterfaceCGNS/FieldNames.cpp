@@ -89,11 +89,12 @@ bool isOfAir(const std::string& species) {
 
 bool isOfFluid(const std::string& field) {
     const std::string plain = NameParseUtilities::toPlainLetters(field);
-    if (hasAny(plain, {"solid", "source", "heat", "stress", "liquidfraction"})) // the last of what melts
+    if (hasAny(plain, {"solid", "source", "heat", "stress", "diffusiv", "liquidfraction"})) // the last of what melts
         return false;
-    return hasAny(plain, {"velocity", "pressure", "vorticity", "turbulen", "fraction", "concentration", "humidity",
-                          "moisture", "tracer", "passivescalar", "ageofair", "airage", "pollutant", "contaminant"}) ||
-           isSpecies(field);
+    return hasAny(plain,
+                  {"velocity", "pressure", "vorticity", "turbulen", "fraction", "concentration", "humidity", "moisture",
+                   "tracer", "passivescalar", "progressvariable", "ageofair", "airage", "pollutant", "contaminant"}) ||
+           isSpecies(field) || field.starts_with("alpha."); // as some solvers call the volume fraction
 }
 
 // A field that spreads in solids is nowhere exactly 0 all over, so these are the ones that needn't spread.

@@ -16,7 +16,7 @@ using Range = trovdi::DIVarRanges;
 using SideOfJoint = RestingZones::SideOfJoint;
 
 // In kg m^-3. What lies between them may be a liquid, wood or plastic.
-constexpr double heaviestGas = 10, heaviestLiquid = 1300;
+constexpr double heaviestGas = CgnsVariables::heaviestGas, heaviestLiquid = 1300;
 
 // Values in the cells, or else at the vertices.
 struct Values {
@@ -164,6 +164,8 @@ std::set<size_t> RestingZones::readDensities() {
     std::set<size_t> unreadable;
     haveUnits_ = true;
     densities_.assign(contents_.zones.size(), Range::of({}, 1));
+    havePhases_.assign(densities_.size(), 0);
+    lackPhases_ = havePhases_;
     for (size_t z = 0; z < densities_.size(); ++z)
         try {
             for (const auto& [field, scale] : variables_.densities())
@@ -173,6 +175,8 @@ std::set<size_t> RestingZones::readDensities() {
                     density.max *= float(scale.value_or(1));
                     haveUnits_ = haveUnits_ && scale.has_value();
                 }
+            havePhases_[z] = has(Sign::phase, z);
+            lackPhases_[z] = !havePhases_[z] && variables_.tellsPhases(contents_.zones[z]);
         } catch (const trovdi::DIFailure&) {
             unreadable.insert(z);
         }
@@ -186,7 +190,7 @@ bool RestingZones::isHeavy(size_t zone) const {
 bool RestingZones::isMetalByDensity(size_t zone) const {
     const Range& own = densities_[zone];
     if (!own.isValid)
-        return false;
+        return lackPhases_[zone] && std::ranges::find(havePhases_, 1) != havePhases_.end();
     const auto isFluids = [&](const Range& other) {
         return other.isValid && other.max > 0 && (!haveUnits_ || other.min < heaviestLiquid);
     };

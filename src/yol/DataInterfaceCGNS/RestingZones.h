@@ -13,6 +13,7 @@ namespace yol {
 // they count:
 //
 //     density 0, or that of metal while others have that of a fluid   metal
+//     density 0 for each phase that others have, and none for all     metal
 //     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
 //                                                                     with the density of a flow, as behind a valve
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
@@ -68,7 +69,8 @@ class RestingZones {
     // At the step that is judged.
     size_t step_ = 0;
     std::vector<size_t> inDoubt_;
-    std::vector<Range> densities_; // by zone, in kg m^-3 if they have units
+    std::vector<Range> densities_;              // by zone, in kg m^-3 if they have units
+    std::vector<char> havePhases_, lackPhases_; // the latter though the file tells of some there
     bool haveUnits_ = true;
     std::map<std::pair<Sign, size_t>, bool> signs_;
     std::map<std::tuple<size_t, size_t, std::string>, Range> ranges_;

@@ -162,6 +162,8 @@ SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t
         const std::string other = // in any frame: a row doesn't turn through its joint
             variable == velocity ? StationaryFrame::findOtherVelocity(variable, meshes_[mesh]->getName()) : "";
         values->second.variable = readInElements(other.empty() ? variable : other, *meshes_[mesh], results_);
+        if (!values->second.variable && variable == velocity)
+            values->second.variable = readMeanOfPhases(velocity, *meshes_[mesh], results_);
     }
     return values->second;
 }

@@ -165,7 +165,8 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
 
 const Pairs& findJumps(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
     const auto [known, isNew] = compared.jumps.try_emplace(variable);
-    if (!isNew || variable == density || !results.getVariableInfoMap().contains(variable))
+    const bool isTold = variable == velocity || results.getVariableInfoMap().contains(variable); // also of each phase
+    if (!isNew || variable == density || !isTold)
         return known->second;
     // Where the velocity doesn't jump either, all else goes on.
     const Pairs others = variable == velocity ? compared.others : findJumps(velocity, compared, meshes, results),
@@ -203,7 +204,11 @@ const Pairs& findTurns(const std::string& variable, Compared& compared, const Me
 } // namespace
 
 UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const std::string& variable) {
-    const auto isKnown = [&](const std::string& name) { return results.getVariableInfoMap().contains(name); };
+    const auto isKnown = [&](const std::string& name) {
+        return std::ranges::any_of(results.getVariableInfoMap(), [&](const auto& info) {
+            return info.first == name || info.first.ends_with("." + name);
+        });
+    };
     const Kind kind = findKind(variable, results);
     const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
     if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||

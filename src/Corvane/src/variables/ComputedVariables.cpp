@@ -289,7 +289,8 @@ void ComputedVariables::createForces() const {
                 info.name = phase + "." + nameOf(force);
                 createFlow(info);
             }
-    if (isLacking || hasVariables("", {"Velocity", "Density", "Pressure"})) {
+    const bool hasFlow = hasVariables("", {"Velocity", "Density"}) || !findPhasesInNames().empty();
+    if (isLacking || (hasFlow && hasVariables("", {"Pressure"}))) {
         info.name = nameOf(force);
         createFlow(info);
     }

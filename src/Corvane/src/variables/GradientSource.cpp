@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
@@ -58,9 +59,20 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (isInElementsAlone() && component < 0 && isCgns(results) && maySpread(variable, results)) {
-        velocity = findInElements("Velocity", domain);
-        density = findInElements("Density", domain);
+    if (isInElementsAlone() && component < 0 && isCgns(results) && maySpread(variable, results))
+        findCarrier(name.substr(0, name.rfind('.') + 1), results);
+}
+
+// The phase itself, or all that flows.
+void GradientSource::findCarrier(const std::string& phase, TROVDIImp& results) {
+    for (const std::string& flow : {phase, std::string()})
+        if (!velocity) {
+            velocity = findInElements(flow + "Velocity", *mesh);
+            density = velocity ? findInElements(flow + "Density", *mesh) : nullptr;
+        }
+    if (!velocity) { // as much space flows in as out, so the density has no part in it
+        ofPhases = readMeanOfPhases("Velocity", *mesh, results);
+        velocity = ofPhases.get();
     }
 }
 

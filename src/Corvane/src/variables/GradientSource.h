@@ -69,12 +69,13 @@ struct GradientSource {
     bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
     const Variable *velocity = nullptr, *density = nullptr; // of the flow that may carry the scalar
-    std::unique_ptr<Variable> evaluated;
+    std::unique_ptr<Variable> evaluated, ofPhases;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended
     int component = -1;
 
   private:
+    void findCarrier(const std::string& phase, TROVDIImp& results);
     std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const;
 };
 

@@ -102,6 +102,9 @@ PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::s
     std::string material, first, second, component, more, text;
     VariableDefStoreBase::instance()->splitVariableName(name, parts.fluid, material, parts.baseName, first, second,
                                                         component, more, text);
+    if (const std::string whole = withFluid(parts.fluid, material); // a name with a point, such as "Sand 0.1mm"
+        !material.empty() && DataStorage::instance()->getVariableObject(whole + ".Density"))
+        parts.fluid = whole;
     parts.statistic = getTransientStatistic(name);
     parts.isDerived = !second.empty() || (!first.empty() && parts.statistic.empty());
     return parts;
@@ -259,7 +262,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const FlowVariables names = findFlowVariables(wanted.fluid, domain);
     if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
         names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
-        isSolid(domain))
+        lacksFluid(wanted.fluid, domain) || isSolid(domain))
         return nullptr;
     warnOfSlip(wanted.fluid, names, domain);
 

@@ -134,6 +134,21 @@ bool isKnownIn(const std::string& name, const std::string& domain) {
     return !isOfOthers && Geometry::getGeometryInfo()->variableExists(name, domain);
 }
 
+bool lacksFluid(const std::string& fluid, const std::string& domain) {
+    const TROVDIImp* results = fluid.empty() || domain.empty() ? nullptr : OpenCases::getDI(domain, "");
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    bool isElsewhere = false;
+    if (results)
+        for (const auto& [name, info] : results->getVariableInfoMap())
+            if (name.starts_with(fluid + ".")) {
+                if (results->hasVariable(name, master))
+                    return false;
+                isElsewhere = true;
+            }
+    return isElsewhere;
+}
+
 std::string findShareOfFlow(const std::string& domain) {
     const TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!results)
@@ -163,10 +178,12 @@ std::string findShareOfFlow(const std::string& domain) {
     return shares.size() > 2 && holds<fillSpace>(shares, domain) ? own->second : "";
 }
 
-std::vector<std::string> findFlows(const std::string& domain) {
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
+std::vector<std::string> findFlows(const std::string& domainOrCopy) {
+    const TROVDIImp* results = OpenCases::getDI(domainOrCopy, "");
     if (!results)
         return {""};
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domainOrCopy);
     const auto isThere = [&](const std::string& name) { return results->hasVariable(name, domain); };
     std::set<std::string> owners = findOwners("Velocity", domain, *results);
     if (owners.size() == 1 && !isThere("Density")) // with one velocity for all
@@ -183,8 +200,10 @@ std::vector<std::string> findFlows(const std::string& domain) {
     if (flows.size() > 1 && holds<fillSpace>(shares, domain))
         return flows;
     // A mixture tells its whole flow, whatever is known of its parts.
-    return owners.size() < 2 || owners.contains("") ? std::vector<std::string>{""}
-                                                    : std::vector(owners.begin(), owners.end());
+    if (owners.empty() || owners.contains(""))
+        return {""};
+    return owners.size() > 1 || !flows.empty() ? std::vector(owners.begin(), owners.end())
+                                               : std::vector<std::string>{""};
 }
 
 } // namespace yol

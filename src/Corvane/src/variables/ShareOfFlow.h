@@ -9,6 +9,10 @@ namespace yol {
 // "Air.Velocity" may lie one in which all flows alike. What the user made counts everywhere.
 bool isKnownIn(const std::string& name, const std::string& domain);
 
+// Whether a domain has nothing of a fluid that others of its results have, such as the cooling water around a column of
+// bubbles: what flows there is none of it.
+bool lacksFluid(const std::string& fluid, const std::string& domain);
+
 // Gas among grains, or bubbles in water, may each have a velocity of their own. Files often leave one of them without
 // an addition to its names: `Density`, `Velocity` and `VolumeFraction` of the gas beside `DensityCoarse`,
 // `VelocityCoarse` and `VolumeFractionCoarse`.

@@ -700,6 +700,7 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
           {"grains with a density", {{"Coarse_Velocity_", none}, {"Coarse_Density", {2500, 2500}}}, true},
           {"each with a name", {{"Grains.Velocity", none}}, true, "Air."},
           {"names with hyphens", {{"phase-2.Velocity", none}}, true, "phase-1."},
+          {"names with points", {{"Sand 0.1mm.Velocity", none}}, true, "air-1.2."},
           {"names, but one velocity", {{"Grains.Density", {2500, 2500}}}, true, "Air.", {1.2, 1.2}, ""},
           {"a mixture through which bubbles rise",
            {{"VelocityGas", {25, 10}}, {"VolumeFractionGas", {0.5, 0}}},
@@ -757,35 +758,79 @@ TEST_F(CgnsBlocks, LetAPhasePassAPlaneInTheirJointThatTheFileDoesntList) {
     EXPECT_NEAR(evaluate("Air.massFlow()@Between"), -48, 1e-3);
 }
 
-// Some solvers tell the true velocity between the grains. Here it rises from the walls, and in prisms the cells on one
-// side of the joint stand beside those on the other.
+// Bubbles rise in a column beside a jacket of cooling water, whose solver names no phase. Some files have all fields in
+// all zones.
+TEST_F(CgnsBlocks, CountAPhaseOnlyWhereItIs) {
+    for (const bool isFilled : {false, true}) {
+        Nodes zones = BlockGrid{.blocks = {1, 2, 1}}.makeZones(); // of 2 x 2 x 2 m
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Pressure", Reals(8, side == 0 ? 100 : 300)),
+                                     array("Temperature", Reals(8, 300))};
+                    const std::string phase = side == 0 ? "Air." : "";
+                    for (const auto& [field, value] : {std::pair("Density", side == 0 ? 1.2 : 998),
+                                                       {"VelocityX", 0},
+                                                       {"VelocityY", 0},
+                                                       {"VelocityZ", side == 0 ? 10 : -1}})
+                        part.children.push_back(array(phase + field, Reals(8, value)));
+                    if (side == 0)
+                        part.children.push_back(array("Air.VolumeFraction", Reals(8, 0.5)));
+                    if (side == 0 || isFilled)
+                        part.children.push_back(array("Air.Temperature", Reals(8, side == 0 ? 350 : 0)));
+                    for (const char* field : {"Density", "VolumeFraction", "VelocityX", "VelocityY", "VelocityZ"})
+                        if (side == 1 && isFilled)
+                            part.children.push_back(array(std::string("Air.") + field, Reals(8)));
+                }
+        const std::string path = folder + "jacket.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> close\n> load filename=" + path + "\nPLANE:Across\n  Option = XY Plane\n  Z = 1 [m]\nEND\n");
+        EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"});
+        EXPECT_NEAR(evaluate("Air.massFlow()@Across"), -24, 1e-3);
+        EXPECT_NEAR(evaluate("areaAve(Air.Temperature)@Across"), 350, 1e-3);
+        const double whole = evaluate("force_z()@Across"); // of both
+        EXPECT_NEAR(std::abs(whole), 400 + 240 + 1200 + 3992, 0.1);
+        for (const std::string& domain : domains())
+            run("DATA READER:\nCASE: Case jacket\nDOMAIN: " + ZAQPath(domain).getLastName() +
+                "\nNumber of Data Instances = 2\nEND\nEND\nEND\n");
+        EXPECT_NEAR(evaluate("force_z()@Across"), 2 * whole, 0.1);
+    }
+}
+
+// Some solvers tell the true velocity between the grains, perhaps that of each phase. Here it rises from the walls, and
+// in prisms the cells on one side of the joint stand beside those on the other.
 TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
     constexpr double porosity = 0.7;
     constexpr int height = 6;
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, height, 2}, .isUnstructured = true}.makeZones();
-    for (const size_t side : {0u, 1u}) {
-        cutIntoPrisms(zones[side], prismsAlongZ);
-        Reals speeds;
-        for (size_t cell = 0; cell < 8 * height; ++cell)
-            for (const double part : {1. / 3, 2. / 3}) {
-                const double y = double(cell / 4 % height) + part;
-                speeds.push_back(y * (height - y) / (side == 0 ? 1 : porosity));
-            }
-        for (Node& part : zones[side].children)
-            if (part.label == "FlowSolution_t")
-                part.children = {location("CellCenter"),
-                                 array("Density", Reals(speeds.size(), 1)),
-                                 array("Pressure", Reals(speeds.size(), 100)),
-                                 array("VelocityX", speeds),
-                                 array("VelocityY", Reals(speeds.size())),
-                                 array("VelocityZ", Reals(speeds.size()))};
+    for (const std::string phase : {"", "Air."}) {
+        SCOPED_TRACE(phase);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, height, 2}, .isUnstructured = true}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            cutIntoPrisms(zones[side], prismsAlongZ);
+            Reals speeds;
+            for (size_t cell = 0; cell < 8 * height; ++cell)
+                for (const double part : {1. / 3, 2. / 3}) {
+                    const double y = double(cell / 4 % height) + part;
+                    speeds.push_back(y * (height - y) / (side == 0 ? 1 : porosity));
+                }
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"),
+                                     array(phase + "Density", Reals(speeds.size(), 1)),
+                                     array(phase + "VolumeFraction", Reals(speeds.size(), 1)),
+                                     array("Pressure", Reals(speeds.size(), 100)),
+                                     array(phase + "VelocityX", speeds),
+                                     array(phase + "VelocityY", Reals(speeds.size())),
+                                     array(phase + "VelocityZ", Reals(speeds.size()))};
+        }
+        const std::string path = folder + "porous.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        EXPECT_NE(store.getVariableObject("Force"), nullptr) << "which is turned with copies";
+        const double flow = 2 * std::pow(height, 3) / 6;
+        EXPECT_NEAR(evaluate(phase + "massFlow()@Block 1 to Block 2"), -flow, 0.05 * flow);
+        EXPECT_NEAR(evaluate(phase + "massFlow()@Block 2 to Block 1"), flow / porosity, 0.05 * flow);
     }
-    const std::string path = folder + "porous.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path + "\n");
-    const double flow = 2 * std::pow(height, 3) / 6;
-    EXPECT_NEAR(calculate("massFlow", "Block 1 to Block 2"), -flow, 0.05 * flow);
-    EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), flow / porosity, 0.05 * flow);
 }
 
 // What lies a little behind the last prisms is beside them, and tells nothing of the way to the opening.
@@ -990,6 +1035,7 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
         bool isInFluidsAlone;
         double inLast = 0; // of two solids
         double inFluid = 1;
+        double inFirst = 0;
     };
     const Way ways[] = {{"CO2", true},
                         {"Y_nC7H16", true},
@@ -1003,6 +1049,12 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
                         {"water-liquid.VelocityX", true},
                         {"water-liquid.Temperature", true},
                         {"coil.Temperature", false, 0, 0.5},
+                        {"MassFractionH2O", true, 1e-10, 1, 1e-10},
+                        {"Tracer", true, 1e-10, 1, 1e-10},
+                        {"MoistureDiffusivity", false, 1e-10, 1e-6, 1e-10},
+                        {"Oil.VolumeFraction", true, 1, 0.5, 1}, // what the others leave
+                        {"alpha.oil", true, 1, 0.5, 1},
+                        {"Steel.VolumeFraction", false, 1, 0, 1},
                         {"Salinity", true, 0, 0.5},
                         {"Salinity at Start", false, 0.5, 0.5},
                         {"Material", false},
@@ -1037,13 +1089,16 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
                     add("Pressure", 5, 0, true);
                     add("VelocityX", 1, 0, false);
                     for (const Way& way : ways)
-                        add(way.field, way.inFluid, zone == 2 ? way.inLast : 0, true);
+                        add(way.field, way.inFluid, zone == 2 ? way.inLast : way.inFirst, true);
                 }
         writeFile(folder + "species.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "species.cgns\n");
-        for (const auto& [field, isInFluidsAlone, inLast, inFluid] : ways)
-            EXPECT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone ? inFluid : 0)
-                << field << " " << int(values);
+        for (const auto& [field, isInFluidsAlone, inLast, inFluid, inFirst] : ways) {
+            SCOPED_TRACE(field + std::string(" ") + std::to_string(int(values)));
+            const auto [least, most] = std::minmax({inFluid, inFirst, inLast});
+            EXPECT_FLOAT_EQ(calculate("minVal", "CASE:species.", field), isInFluidsAlone ? inFluid : least);
+            EXPECT_FLOAT_EQ(calculate("maxVal", "CASE:species.", field), isInFluidsAlone ? inFluid : most);
+        }
         EXPECT_EQ(calculate("minVal", "CASE:species.", "Pressure"), 5) << int(values);
     }
 }
@@ -1106,10 +1161,11 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         std::array<double, 2> densities;
         bool hasOutlet;
         const char* matter;
+        const char* density = "Density";
     };
     const std::array<double, 3> even{4e5, 4e5, 4e5}, wave{1500, 700, 0}, one{1, 1, 1}, slowing{4, 2, 0}, none{};
     constexpr double untold = -1;
-    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter] :
+    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter, density] :
          {Way{"steel under water", even, one, 0, {998, 7850}, false, "Solid"},
           {"steel with a pressure of its own", even, one, 101325, {untold, untold}, false, "Solid"},
           {"steel with a density of 0", wave, one, 0, {998, 0}, false, "Solid"},
@@ -1119,9 +1175,11 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
           {"air that a wave has just reached", {1500, 1500, 700}, {4, 4, 2}, 0, {1.2, 1.2}, false, "Fluid"},
           {"water behind a shut valve", even, none, 0, {untold, untold}, true, "Fluid"},
           {"water behind a shut valve beside a flow", even, one, 6e5, {998, 998}, false, "Fluid"},
+          {"steel that has none of the water", even, one, 4e5, {998, 0}, false, "Solid", "Water.Density"},
           {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"}})
-        for (const bool hasTemperature : {false, true}) { // which tells nothing
-            SCOPED_TRACE(std::string(name) + (hasTemperature ? " with a temperature" : ""));
+        for (const auto& [velocity, hasTemperature] : // the latter tells nothing
+             {std::pair("VelocityX", false), {"VelocityX", true}, {"Water.VelocityX", true}}) {
+            SCOPED_TRACE(std::string(name) + " by its " + velocity + (hasTemperature ? " with a temperature" : ""));
             Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
             for (const size_t side : {0u, 1u})
                 for (Node& part : zones[side].children)
@@ -1131,10 +1189,9 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
                             pressure[cell] = pressures[cell % 3];
                             speed[cell] = speeds[cell % 3];
                         }
-                        part.children = {location("CellCenter"), array("Pressure", pressure),
-                                         array("VelocityX", speed)};
+                        part.children = {location("CellCenter"), array("Pressure", pressure), array(velocity, speed)};
                         if (densities[side] != untold)
-                            part.children.push_back(array("Density", Reals(27, densities[side])));
+                            part.children.push_back(array(density, Reals(27, densities[side])));
                         if (hasTemperature)
                             part.children.push_back(array("Temperature", Reals(27, 300)));
                     } else if (part.label == "ZoneBC_t" && side == 1 && hasOutlet) {

@@ -27,6 +27,7 @@ struct Layers {
     double lean = 0;                             // of the columns against the layers, along X
     int wide = along;                            // along X
     std::function<double(double depth)> speed{}; // along X, of a fluid in cells
+    std::string phase{};                         // whose speed that is, with a point
     std::string variable = "Temperature";
 
     static constexpr int along = 6;
@@ -92,8 +93,8 @@ struct Layers {
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array(variable, values)};
         if (const Reals none(speeds.size()); speed)
-            variables.insert(variables.end(), {array("VelocityX", speeds), array("VelocityY", none),
-                                               array("VelocityZ", none), array("CO2", values)});
+            variables.insert(variables.end(), {array(phase + "VelocityX", speeds), array(phase + "VelocityY", none),
+                                               array(phase + "VelocityZ", none), array("CO2", values)});
         parts.push_back(solution("Values", variables));
         parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
@@ -341,7 +342,10 @@ TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAway) {
     for (const auto& [name, field, speed] : {Fluid{"past walls at rest", {-1, 0, 1, -0.5}, {0, 1, -1}},
                                              {"with the heated wall", {-1, 1.5, -0.5, 0}, {1, -1, 0}},
                                              {"past walls, and makes heat", {-1, -1.5, 0, 0}, {0, 1, -1}}})
-        for (const auto& [shape, lean] : {std::pair("hexahedra", 0.), {"prisms", 0.}, {"hexahedra", 0.05}}) {
+        for (const auto& [shape, lean, phase] : {std::tuple("hexahedra", 0., ""),
+                                                 {"hexahedra", 0., "Water."},
+                                                 {"prisms", 0., ""},
+                                                 {"hexahedra", 0.05, ""}}) {
             openWithSlope({.height = height,
                            .ratio = 9 * height, // three times as long as high
                            .shape = shape,
@@ -351,12 +355,13 @@ TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAway) {
                            .up = cells,
                            .growth = 1,
                            .lean = lean,
-                           .speed = [&](double depth) { return findMean(speed, 0, depth); }},
+                           .speed = [&](double depth) { return findMean(speed, 0, depth); },
+                           .phase = phase},
                           [&](double depth, double x) { return findMean(field, 1, depth) + 0.1 * x / gap; });
             for (const char* variable : {"Temperature", "CO2"}) {
                 run("USER VECTOR VARIABLE:Slope\n  Variable to Gradient = " + std::string(variable) + "\nEND\n");
                 EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03)
-                    << shape << ' ' << lean << ' ' << name << variable;
+                    << shape << ' ' << lean << ' ' << phase << name << variable;
             }
         }
 }
