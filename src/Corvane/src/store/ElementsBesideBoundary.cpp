@@ -269,10 +269,9 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
         return {};
     struct Factors { // in one element of each row
         std::vector<float> density, velocity, fraction;
-        TripletD getFlow(size_t i) const {
-            const double ofFluid = fraction.empty() ? 1 : valueAt(fraction, i, 1)[0];
-            return valueAt(velocity, i, 3) * (valueAt(density, i, 1)[0] * ofFluid);
-        }
+        double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
+        TripletD getFlowOfAll(size_t i) const { return valueAt(velocity, i, 3) * valueAt(density, i, 1)[0]; }
+        TripletD getFlow(size_t i) const { return getFlowOfAll(i) * getFraction(i); }
     };
     const auto read = [&](const std::vector<int>& elements) {
         const ElementInterpolant places(density.getDomain(), elements);
@@ -303,17 +302,18 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
         const bool isAmount = rows.hasFront(i, valueAt(own.density, i, 1)[0], [&](size_t step, size_t k) {
             return valueAt(tellers[step].density, k, 1)[0];
         });
-        const TripletD flow = bringOut(isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind,
-                                       [](const Factors& there, size_t k) { return there.getFlow(k); });
-        TripletD product =
+        const QuantityKind kindHere = isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind;
+        const TripletD product =
             bringOut(flowKind, [](const Factors& there, size_t k) { return valueAt(there.velocity, k, 3); }) *
             bringOut(densityKind, [](const Factors& there, size_t k) { return valueAt(there.density, k, 1); })[0];
-        if (volumeFraction)
-            product = product * bringOut(fractionKind, [](const Factors& there, size_t k) {
-                          return valueAt(there.fraction, k, 1);
-                      })[0];
-        if (const TripletD change = flow - product; !std::isnan(change.length()))
-            more[i] = Triplet(change * shares[i]);
+        const double fraction = bringOut(
+            fractionKind, [](const Factors& there, size_t k) { return TripletD(there.getFraction(k), 0, 0); })[0];
+        TripletD change = bringOut(kindHere, std::mem_fn(&Factors::getFlow)) - product * fraction;
+        if (const double share = shares[i]; share < 1) // the rest goes out with all that flows, as the cell has it
+            change = change * share + (bringOut(kindHere, std::mem_fn(&Factors::getFlowOfAll)) - product) *
+                                          (own.getFraction(i) * (1 - share));
+        if (!std::isnan(change.length()))
+            more[i] = Triplet(change);
     }
     return more;
 }

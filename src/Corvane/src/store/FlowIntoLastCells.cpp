@@ -37,14 +37,12 @@ FlowIntoLastCells::FlowIntoLastCells(const DomainGeometry& mesh, const std::vect
 double FlowIntoLastCells::findShare(size_t face, const RowsBehindFaces::Change& change,
                                     std::span<const float> velocities, std::span<const float> values) const {
     constexpr double considerable = 0.25; // of what the row brings, if the other sides take it back
-    const size_t cell = firsts_[face], end = firsts_[face + 1];
+    const size_t cell = firsts_[face];
     const TripletD velocity = valueAt(velocities, cell, 3);
     if (!(velocity.dot(sides_[cell].area) > 0))
         return 1; // it comes in there
-    if (cell + 1 == end)
-        return change.toCome;
     double alongRow = 0, beside = 0;
-    for (size_t i = cell + 1; i < end; ++i) {
+    for (size_t i = cell + 1; i < firsts_[face + 1]; ++i) {
         const double flow = -(velocity + valueAt(velocities, i, 3)).dot(sides_[i].area),
                      brought = flow * (valueAt(values, cell, 1)[0] - valueAt(values, i, 1)[0]);
         if (!(flow > 0) || std::isnan(brought))
@@ -53,6 +51,8 @@ double FlowIntoLastCells::findShare(size_t face, const RowsBehindFaces::Change& 
         alongRow += byRow;
         beside += brought - byRow;
     }
+    if (beside == 0)
+        return change.toCome;
     return alongRow == 0 ? 0 : change.toCome * std::clamp(1 + beside / alongRow / considerable, 0., 1.);
 }
 
