@@ -68,6 +68,19 @@ inline double findSmoothness(const RowChanges& changes, double back = std::numer
     return std::clamp((jump - most) / (jump - smooth), 0., 1.);
 }
 
+// Many solvers let a scalar leave with the value of the last cell. Then this has what is at the end already, and so it
+// stands out by half a step from what the cells before lead to: parabolas, waves and decays go on there, as above.
+// Returns how much of the way to the end is still to come.
+inline double findShareToCome(const RowChanges& changes) {
+    const double last = changes[0][0], before = changes[1][0], beforeThat = changes[2][0], first = changes[3][0];
+    if (before == 0)
+        return 1;
+    const double even = last - before * 2 + beforeThat,
+                 part = beforeThat != 0 ? (before - beforeThat * 2 + first) / beforeThat : 0,
+                 turning = even - before * part, excess = std::abs(turning) < std::abs(even) ? turning : even;
+    return 1 - std::clamp(2 * excess / before, 0., 1.);
+}
+
 // How high the front is, if one stands between the last two cells.
 inline double findFrontAtEnd(const RowChanges& changes) {
     return changes[0].length() * (1 - findSmoothness(changes));

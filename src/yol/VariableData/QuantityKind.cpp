@@ -7,13 +7,20 @@
 
 namespace yol {
 
+static auto lookInName(const std::string& variable) {
+    return [plain = NameParseUtilities::toPlainLetters(variable)](std::initializer_list<std::string_view> words) {
+        return std::ranges::any_of(words, [&](std::string_view word) { return plain.find(word) != std::string::npos; });
+    };
+}
+
+bool isCarriedAlong(const std::string& variable) {
+    return !lookInName(variable)({"velocity", "pressure", "density", "machnumber", "speedofsound"});
+}
+
 QuantityKind findQuantityKind(const std::string& variable, bool isVector) {
     if (isVector)
         return {.isFlow = true};
-    const std::string plain = NameParseUtilities::toPlainLetters(variable);
-    const auto hasAny = [&](std::initializer_list<std::string_view> words) {
-        return std::ranges::any_of(words, [&](std::string_view word) { return plain.find(word) != std::string::npos; });
-    };
+    const auto hasAny = lookInName(variable);
     if (hasAny({"gradient", "difference", "flux", "deviation"})) // of an amount
         return {};
     if (hasAny({"density", "temperature", "absolutepressure", "speedofsound"}))

@@ -17,4 +17,7 @@ struct QuantityKind {
 
 QuantityKind findQuantityKind(const std::string& variable, bool isVector);
 
+// What a flow takes with it, such as heat, a species or a phase. Its speed and pressure change as the way gets narrow.
+bool isCarriedAlong(const std::string& variable);
+
 } // namespace yol

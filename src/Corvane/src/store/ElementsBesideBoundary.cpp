@@ -6,6 +6,7 @@
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/FlowIntoLastCells.h"
 #include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
@@ -94,14 +95,16 @@ static bool hasNoBoundaryLayer(const Variable& variable) {
 void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, const Surface& surface,
                                         const std::vector<float>& behind, std::vector<float>& values) const {
     constexpr float ofJump = 0.5f; // that the way to a face shows of one between two elements
+    const Changes changes = findChanges(variable, type, surface.rowsToWalls, behind);
     std::vector<float> fronts(values.size());
-    const std::vector<float> changes = findChanges(variable, type, surface.rowsToWalls, behind, &fronts);
+    std::ranges::transform(changes, fronts.begin(), [](const auto& change) { return float(change.front); });
     fronts = surface.means->findHighestAround(fronts);
     for (size_t i = 0; i < changes.size(); ++i) {
         const float own = behind[i], around = values[i], jump = ofJump * std::abs(own - around);
         if (!surface.rowsToWalls->has(i) || !isDefined(around) || !(jump > 0))
             continue;
-        const float byRow = std::clamp(own + changes[i], std::min(own, around), std::max(own, around)),
+        const float byRow =
+                        std::clamp(own + float(changes[i].further[0]), std::min(own, around), std::max(own, around)),
                     share = std::min(fronts[i] / jump, 1.f);
         values[i] = std::lerp(byRow, around, share * share);
     }
@@ -112,12 +115,14 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     if (!surface)
         return;
     const std::vector<float> behind = values;
-    const std::vector<float> changes = findChanges(variable, type, surface->rows, values);
+    const Changes changes = findChanges(variable, type, surface->rows, values);
+    const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
-    for (size_t i = 0; i < changes.size(); ++i)
-        if (isDefined(values[i]))
-            values[i] += changes[i];
+    const size_t components = variable.isVector() ? 3 : 1;
+    for (size_t i = 0; i < changes.size() * components; ++i)
+        if (const size_t face = i / components; isDefined(values[i]))
+            values[i] += float(changes[face].further[i % components] * shares[face]);
     balanceInflow(variable, type, surface, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
@@ -271,10 +276,9 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
         return {};
     struct Factors { // in one element of each row
         std::vector<float> density, velocity, fraction;
-        TripletD getFlow(size_t i) const {
-            const double ofFluid = fraction.empty() ? 1 : valueAt(fraction, i, 1)[0];
-            return valueAt(velocity, i, 3) * (valueAt(density, i, 1)[0] * ofFluid);
-        }
+        double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
+        TripletD getFlowOfAll(size_t i) const { return valueAt(velocity, i, 3) * valueAt(density, i, 1)[0]; }
+        TripletD getFlow(size_t i) const { return getFlowOfAll(i) * getFraction(i); }
     };
     const auto read = [&](const std::vector<int>& elements) {
         const ElementInterpolant places(density.getDomain(), elements);
@@ -283,6 +287,10 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     };
     const RowsBehindFaces& rows = *surface->rows;
     const Factors own = read(getElements());
+    std::vector<double> shares(size(), 1);
+    if (volumeFraction)
+        shares = findSharesOnWay(*volumeFraction, VarType::Current, surface,
+                                 findChanges(*volumeFraction, VarType::Current, surface->rows, own.fraction));
     std::vector<Factors> tellers;
     for (const ElementWeights& step : rows.getTellers())
         tellers.push_back(read(step.elements));
@@ -301,26 +309,26 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
         const bool isAmount = rows.hasFront(i, valueAt(own.density, i, 1)[0], [&](size_t step, size_t k) {
             return valueAt(tellers[step].density, k, 1)[0];
         });
-        const TripletD flow = bringOut(isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind,
-                                       [](const Factors& there, size_t k) { return there.getFlow(k); });
-        TripletD product =
+        const QuantityKind kindHere = isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind;
+        const TripletD product =
             bringOut(flowKind, [](const Factors& there, size_t k) { return valueAt(there.velocity, k, 3); }) *
             bringOut(densityKind, [](const Factors& there, size_t k) { return valueAt(there.density, k, 1); })[0];
-        if (volumeFraction)
-            product = product * bringOut(fractionKind, [](const Factors& there, size_t k) {
-                          return valueAt(there.fraction, k, 1);
-                      })[0];
-        if (const TripletD change = flow - product; !std::isnan(change.length()))
+        const double fraction = bringOut(
+            fractionKind, [](const Factors& there, size_t k) { return TripletD(there.getFraction(k), 0, 0); })[0];
+        TripletD change = bringOut(kindHere, std::mem_fn(&Factors::getFlow)) - product * fraction;
+        if (const double share = shares[i]; share < 1) // the rest goes out with all that flows, as the cell has it
+            change = change * share + (bringOut(kindHere, std::mem_fn(&Factors::getFlowOfAll)) - product) *
+                                          (own.getFraction(i) * (1 - share));
+        if (!std::isnan(change.length()))
             more[i] = Triplet(change);
     }
     return more;
 }
 
 // From the elements to the faces at the ends of their rows.
-std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable, VarType type,
-                                                       const std::optional<RowsBehindFaces>& rows,
-                                                       const std::vector<float>& values,
-                                                       std::vector<float>* fronts) const {
+ElementsBesideBoundary::Changes ElementsBesideBoundary::findChanges(const Variable& variable, VarType type,
+                                                                    const std::optional<RowsBehindFaces>& rows,
+                                                                    const std::vector<float>& values) const {
     if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
@@ -331,17 +339,49 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
         tellers.push_back(read(step.elements));
     const size_t components = variable.isVector() ? 3 : 1;
     const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
-    std::vector<float> changes(values.size());
-    for (size_t i = 0; i < size(); ++i) {
-        const RowsBehindFaces::Change change =
-            rows->findChange(i, valueAt(values, i, components), kind,
-                             [&](size_t step, size_t k) { return valueAt(tellers[step], k, components); });
-        for (size_t c = 0; c < components; ++c)
-            changes[i * components + c] = float(change.further[c]);
-        if (fronts)
-            (*fronts)[i] = float(change.front);
-    }
+    Changes changes;
+    for (size_t i = 0; i < size(); ++i)
+        changes.push_back(rows->findChange(i, valueAt(values, i, components), kind, [&](size_t step, size_t k) {
+            return valueAt(tellers[step], k, components);
+        }));
     return changes;
+}
+
+// Which carries the variable, if anything does: a phase has its own one, or that of all that flows.
+static const Variable* findCarrier(const Variable& variable) {
+    const std::string &name = variable.getName(), &domain = variable.getDomain();
+    if (variable.isVector() || !isCarriedAlong(name))
+        return nullptr;
+    for (const std::string& velocity : {name.substr(0, name.find('.')) + ".Velocity", std::string("Velocity")})
+        if (const Variable* found = DataStorage::instance()->getVariable(velocity, domain); found && found->isVector())
+            return found;
+    return nullptr;
+}
+
+// How much of each change what the flow carries has on its way out.
+std::vector<double> ElementsBesideBoundary::findSharesOnWay(const Variable& variable, VarType type,
+                                                            const std::shared_ptr<const Surface>& surface,
+                                                            const Changes& changes) const {
+    std::vector<double> shares(size(), 1);
+    const auto& [numbers, faces, areas] = surface->openings;
+    const Variable* const velocity = changes.empty() || faces.empty() ? nullptr : findCarrier(variable);
+    if (!velocity)
+        return shares;
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    auto& known = mesh.getKept<
+        LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const FlowIntoLastCells>, boundariesInTurns>>();
+    const std::shared_ptr<const FlowIntoLastCells> cells = known.get(surface, [&] {
+        std::vector<Triplet> ways;
+        for (const uint32_t number : numbers)
+            ways.push_back(surface->rows->getWay(number));
+        return std::make_shared<const FlowIntoLastCells>(mesh, faces, ways);
+    });
+    const ElementInterpolant places(variable.getDomain(), cells->getElements());
+    const std::vector<float> velocities = listValues(places, *velocity, VarType::Current),
+                             values = listValues(places, variable, type);
+    for (size_t i = 0; i < numbers.size(); ++i)
+        shares[numbers[i]] = cells->findShare(i, changes[numbers[i]], velocities, values);
+    return shares;
 }
 
 // Along the boundary, to the middles of the faces.

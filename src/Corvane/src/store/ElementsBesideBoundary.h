@@ -78,11 +78,13 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
 
   private:
     using Meshes = std::vector<const DomainGeometry*>;
+    using Changes = std::vector<RowsBehindFaces::Change>; // none where nothing changes
     void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
-    // fronts: gets the height of those that stand across the ends of the rows.
-    std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
-                                   const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
+    Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
+                        const std::vector<float>& values) const;
+    std::vector<double> findSharesOnWay(const Variable& variable, VarType type,
+                                        const std::shared_ptr<const Surface>& surface, const Changes& changes) const;
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
     void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
                        std::vector<float>& values) const;

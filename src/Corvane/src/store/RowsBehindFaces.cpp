@@ -38,7 +38,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     const TripletYOLVector& centres = mesh.getElementCenters();
 
     for (const Face& face : faces)
-        directions_.push_back(face.way.length() > 0 ? face.way / face.way.length() : Triplet());
+        ways_.push_back(face.way);
     areas_.resize(faces.size());
     areInOneLayer_.resize(faces.size());
     constexpr size_t grain = 1 << 10;

@@ -30,9 +30,11 @@ class RowsBehindFaces {
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
-        TripletD further; // from the element to the face; a front on the way doesn't go on
-        double error = 0; // that this may have; not a number: nobody knows it, as in a mesh one element deep
-        double front = 0; // how high one is that stands between the last two elements
+        TripletD further;  // from the element to the face; a front on the way doesn't go on
+        double error = 0;  // that this may have; not a number: nobody knows it, as in a mesh one element deep
+        double front = 0;  // how high one is that stands between the last two elements
+        TripletD last{};   // from the element before it, on as long a way
+        double toCome = 1; // share of it, if the element may have the face's value already
     };
     // Whether an amount, such as the density, differs much in one of the elements that tell. Asks as below.
     template <class F>
@@ -45,12 +47,14 @@ class RowsBehindFaces {
         return false;
     }
     bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
+    const Triplet& getWay(size_t face) const { return ways_[face]; }
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
     Change findChange(size_t face, const TripletD& own, const QuantityKind& kind, F getValue) const {
         const auto [changes, known] = findChanges(face, own, getValue);
         const Areas& areas = areas_[face];
-        const TripletD direction(directions_[face]);
+        TripletD direction(ways_[face]);
+        direction.normalize();
         const TripletD further = splitFlow(direction, kind, [&](auto part) {
             const auto partsOf = [&](const RowChanges& all) {
                 RowChanges parts;
@@ -71,7 +75,7 @@ class RowsBehindFaces {
         });
         return {further,
                 areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known),
-                findFrontAtEnd(changes)};
+                findFrontAtEnd(changes), changes[0], areas_[face][0] > 0 && known > 2 ? findShareToCome(changes) : 1};
     }
 
   private:
@@ -97,7 +101,7 @@ class RowsBehindFaces {
     }
 
     std::array<ElementWeights, steps> tellers_; // of the faces
-    std::vector<Triplet> directions_;           // of the ways there
+    std::vector<Triplet> ways_;                 // there
     std::vector<Areas> areas_;
     std::vector<char> areInOneLayer_; // of elements
 };

@@ -551,6 +551,51 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     }
 }
 
+// What comes at an angle changes from cell to cell, but not on its way out. Many solvers let it out as the last cell
+// has it, which is half a step ahead of its row then.
+TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
+    constexpr int length = 8;
+    std::map<std::pair<int, int>, double> plume; // released in the first row, and taken along from cell to cell
+    for (int x = 0; x < length; ++x)
+        for (int y = 0; y < length; ++y)
+            plume[{x, y}] = ((x == 0 && y == 3) + plume[{x - 1, y}] + 0.5 * plume[{x, y - 1}]) / 1.5;
+    const struct {
+        const char* name;
+        double sideways;
+        std::function<double(double, double)> value;
+        double leaves; // through both outlets, each 8 m long
+    } cases[] = {
+        {"a plume at an angle", 0.5,
+         [&](double x, double y) {
+             return plume.at({int(x), int(y)});
+         },
+         1},
+        {"heated on its way", 0, [](double x, double) { return 10 * x; }, 80. * length},
+        {"heated, at an angle", 0.5, [](double x, double) { return 10 * x; }, 80. * length + 0.5 * 40 * length},
+        {"let out as in its last cell", 0, [](double x, double) { return x < 7 ? 10 * x : 80; }, 80. * length}};
+    for (const auto& each : cases) {
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {length, length, 2},
+                                .pressure = [&](double x, double y, double) { return each.value(x, y); },
+                                .hasVelocity = true}
+                          .makeZones();
+        for (Node& part : zones[0].children)
+            for (Node& child : part.children) {
+                if (child.name == "Pressure")
+                    child.name = "CO2";
+                if (child.name.starts_with("Velocity"))
+                    std::ranges::fill(std::get<Reals>(child.data), child.name == "VelocityX"   ? 1
+                                                                   : child.name == "VelocityY" ? each.sideways
+                                                                                               : 0);
+                if (child.name.ends_with(" X") || child.name.ends_with(" Y"))
+                    child.data = child.name.starts_with("Low") ? "BCInflow" : "BCOutflow";
+            }
+        open({base("Base", 3, zones)});
+        const double ofX = evaluate("areaInt(CO2)@High X"), ofY = evaluate("areaInt(CO2)@High Y");
+        EXPECT_NEAR((ofX + each.sideways * ofY) / 2, each.leaves, 2e-3 * each.leaves) << each.name;
+    }
+}
+
 // So do its vertices, also where it goes on in another block or a copy of the flow, or lies in a wall.
 TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
     const std::function<double(double)> slope = [](double x) { return 100 + x; },
