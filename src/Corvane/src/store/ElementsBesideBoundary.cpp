@@ -238,9 +238,17 @@ std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(con
 
 std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable& variable, VarType type) const {
     const std::shared_ptr<const Surface> surface = getSurface(variable);
-    return surface ? findChanges(variable, type, surface->rows,
-                                 listValues(ElementInterpolant(variable.getDomain(), getElements()), variable, type))
-                   : std::vector<float>();
+    if (!surface)
+        return {};
+    const std::vector<float> behind =
+        listValues(ElementInterpolant(variable.getDomain(), getElements()), variable, type);
+    const Changes changes = findChanges(variable, type, surface->rows, behind);
+    const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
+    const size_t components = variable.isVector() ? 3 : 1;
+    std::vector<float> further(changes.size() * components);
+    for (size_t i = 0; i < further.size(); ++i)
+        further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
+    return further;
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
