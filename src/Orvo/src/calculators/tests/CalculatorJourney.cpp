@@ -115,10 +115,10 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
 
     user.choose("Macro", "Fan Noise")
         .choose("Rotor Blades", "Outlet")
-        .type("Rotation Speed", "400+100")
+        .type("Rotation Speed", "80+32")
         .type("Tip Radius", "sqrt(5)")
         .press("Calculate");
-    const double argument = 6 * 500 * 0.8 * std::sqrt(5) * std::sin(105 * std::numbers::pi / 180) / 340;
+    const double argument = 6 * 112 * 0.8 * std::sqrt(5) * std::sin(105 * std::numbers::pi / 180) / 340;
     EXPECT_NEAR(user.evaluate("Fan Bessel") / std::cyl_bessel_j(6, argument), 1, 1e-3);
 
     user.choose("Macro", "Comfort Factors").choose("Occupied Zone", "Duct").press("Calculate");
