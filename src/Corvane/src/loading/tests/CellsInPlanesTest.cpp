@@ -242,6 +242,60 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
     }
 }
 
+// A duct that becomes half as high: beside the step the flow turns aside, into the opening. Or a plate on a larger one
+// that conducts half as well.
+TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
+    constexpr int length = 4, height = 6, opening = 3, depth = 2;
+    for (const bool isFluid : {true, false}) {
+        const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
+            std::map<std::string, Reals> values;
+            for (int z = 0; z < depth; ++z)
+                for (int y = 0; y < rows; ++y)
+                    for (int x = 0; x < length; ++x) {
+                        const bool isBefore = y < opening;
+                        const double rise = from == 0 ? 10 * x : 37.5 + 5 * x;
+                        values[isFluid ? "Pressure" : "Temperature"].push_back(300 + (isBefore ? rise : 0));
+                        if (isFluid)
+                            for (const char axis : {'X', 'Y', 'Z'})
+                                values[std::string("Velocity") + axis].push_back(axis == 'X' ? (isBefore ? 1 : 0.5)
+                                                                                 : isBefore  ? 0
+                                                                                             : -0.5);
+                        else
+                            values["ThermalConductivity"].push_back(from == 0 ? 1 : 2);
+                    }
+            Nodes fields = {location("CellCenter")};
+            for (const auto& [field, inCells] : values)
+                fields.push_back(array(field, inCells));
+            const int side = from == 0 ? length + 1 : 1, otherSide = length + 2 - side;
+            Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
+            if (isFluid)
+                ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
+            if (rows > opening)
+                ends.push_back(condition("Step", "Vertex", {side, opening + 1, 1, side, rows + 1, depth + 1}));
+            const Node joint{"Joint",
+                             "GridConnectivity_t",
+                             neighbour,
+                             {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                              {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, opening + 1, depth + 1}}}};
+            return with(
+                zone(name, {length + 1, rows + 1, depth + 1, length, rows, depth, 0, 0, 0},
+                     lattice(length + 1, rows + 1, depth + 1, from)),
+                {solution("Values", fields), conditions(ends), {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+        };
+        open({base("Base", 3, {makeBlock("Whole", "Half", 0, height), makeBlock("Half", "Whole", length, opening)})});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
+        if (!isFluid)
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const auto sumUp = [&](const std::string& value, const char* place) {
+            return evaluate("areaInt(" + value + ")@" + place);
+        };
+        for (const char* value :
+             {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
+            EXPECT_NEAR(sumUp(value, "Across"), sumUp(value, "Whole Joint") + sumUp(value, "Step"), 1e-3) << value;
+        EXPECT_NEAR(isFluid ? sumUp("Velocity u", "Across") : opening * depth, opening * depth, 1e-4);
+    }
+}
+
 TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     const BlockGrid grid{
         .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) { return 100 + 10 * x; }};
