@@ -19,6 +19,8 @@
 #include "yol/Geometry/listValues.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <bit>
@@ -98,8 +100,10 @@ std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeo
     return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places), faces_);
 }
 
-// Of all that flows, of a phase or a mean over time, but not what users make of one, such as its gradient.
-static bool isVelocityOfResults(const std::string& name) {
+// Of all that flows, of a phase or a mean over time, and how it differs between two cases, but not what users make of
+// one, such as its gradient.
+static bool isVelocityOfResults(const std::string& variable) {
+    const std::string name = StringUtilities::removeFromEnd(variable, differenceMark);
     const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
     return name.substr(name.rfind('.') + 1).starts_with("Velocity") && !(object && object->isA("user-variable"));
 }
