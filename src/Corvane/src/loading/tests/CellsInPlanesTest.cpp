@@ -122,6 +122,29 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnInletBesideAJointWhetherOrNotTheFileListsTh
     EXPECT_NEAR(flows[0], flows[1], 1e-3);
 }
 
+// The air that leaves a filter is slower than that beside it, up to the joint between them.
+TEST_F(CellsInPlanes, HaveTheirOwnFlowWhereOneOutletLeadsOutOfUnlikeBlocks) {
+    constexpr int height = 4;
+    Nodes zones = BlockGrid{.blocks = {1, 2, 1},
+                            .cells = {3, height, 2},
+                            .pressure = [](double, double y, double) { return y < height ? 4 : 0.5; },
+                            .hasVelocity = true,
+                            .isUnstructured = true}
+                      .makeZones();
+    for (Node& zone : zones) {
+        cutIntoPrisms(zone);
+        for (Node& part : zone.children)
+            for (Node& condition : part.children)
+                if (condition.name.ends_with(" X"))
+                    condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+    }
+    open({base("Base", 3, zones)});
+    for (const auto& [block, speed] : {std::pair("Block 1", 4.), {"Block 2", 0.5}}) {
+        run(std::string("SURFACE GROUP:Part\n  Location List = High X\n  Domain List = ") + block + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Velocity u)@Part"), speed, 1e-5) << block;
+    }
+}
+
 // It comes in at 1 m/s everywhere. Beside the walls it slows down within the first cell, and gives way to the middle.
 TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
     constexpr size_t length = 4, height = 4, depth = 2;
