@@ -54,6 +54,7 @@ class TROVDIImpCgns : public TROVDIImp,
     bool areAllCalledWalls() const override { return areAllCalledWalls_; }
     std::set<std::string>& getShutBoundaries() override { return shut_; }
     std::set<int>& getTimestepsLookedAt() override { return lookedAt_; }
+    std::set<std::string>& getPassedWalls() override { return passedWalls_; }
     void tellBoundaryType(const std::string& boundary, const std::string& type) override {
         boundaries_.at(boundary).type = type;
         untold_.erase(boundary);
@@ -164,7 +165,8 @@ class TROVDIImpCgns : public TROVDIImp,
     std::map<std::string, trovdi::DIBoundaryInfo> boundaries_;
     std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries_;
     std::set<std::string> untold_, shut_; // boundaries of whose type nobody knows, or not for all times
-    std::set<int> lookedAt_;              // timesteps, for what flows through those
+    std::set<std::string> passedWalls_;
+    std::set<int> lookedAt_; // timesteps, for what flows through those
     bool areAllCalledWalls_ = false;
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
     std::map<std::string, trovdi::DICompositeInfo> composites_;

@@ -196,7 +196,7 @@ const ElementsInCut::Places& ElementsInCut::getPlaces() const {
         lookUp();
     else
         findWaysLeft();
-    keepMeansOnWalls();
+    findOuterValues();
     findBeyond();
     places_->inSides.clear();
     findAround();
@@ -266,33 +266,26 @@ void ElementsInCut::lookUp() const {
         places.ofPlaces.push_back(domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
 }
 
-void ElementsInCut::keepMeansOnWalls() const {
+void ElementsInCut::findOuterValues() const {
     Places& places = *places_;
-    std::vector<ElementFace> sides, passed;
+    std::vector<ElementFace> sides;
+    std::vector<int> inOuter(count_, none);
     for (const InSide& each : places.inSides)
-        if (each.isOuter)
+        if (each.isOuter) {
+            inOuter[each.face] = static_cast<int>(sides.size());
             sides.push_back(each.side);
+        }
     if (sides.empty())
         return;
-    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
-    const std::vector<char> arePassed = info.findPassedSides(places.domains[0], sides);
-    std::vector<int> inJoint(count_, none);
-    size_t number = 0;
-    for (InSide& each : places.inSides) {
-        if (!each.isOuter)
-            continue;
-        if (!arePassed.empty() && arePassed[number++]) {
-            inJoint[each.face] = static_cast<int>(passed.size());
-            passed.push_back(each.side);
-        } else {
+    const std::vector<char> arePassed = Geometry::getGeometryInfo()->findPassedSides(places.domains[0], sides);
+    for (InSide& each : places.inSides)
+        if (each.isOuter && (arePassed.empty() || !arePassed[static_cast<size_t>(inOuter[each.face])])) {
             places.elements[each.face] = none;
             places.means[each.face] = std::move(each.mean);
         }
-    }
-    places.joint =
-        passed.empty() || !neighbours_.findJoint ? nullptr : neighbours_.findJoint(places.domains[0], passed);
-    if (places.joint)
-        places.inJoint = std::move(inJoint);
+    places.outer = neighbours_.findOuter ? neighbours_.findOuter(places.domains[0], sides) : nullptr;
+    if (places.outer)
+        places.inOuter = std::move(inOuter);
 }
 
 void ElementsInCut::findBeyond() const {
@@ -437,10 +430,10 @@ std::unique_ptr<Interpolant> ElementsInCut::select(const std::vector<int>& faces
             places.inSides.push_back({i, inSide->second->side, inSide->second->isOuter, inSide->second->mean});
         if (!own.beyond.empty())
             places.beyond.push_back(own.beyond[face]);
-        if (!own.inJoint.empty())
-            places.inJoint.push_back(own.inJoint[face]);
+        if (!own.inOuter.empty())
+            places.inOuter.push_back(own.inOuter[face]);
     }
-    places.joint = own.joint;
+    places.outer = own.outer;
     return selected;
 }
 
@@ -521,15 +514,15 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
-    const bool mayTakeJoint =
-        areInElements && places.joint && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
-    const std::vector<float> ofJoint =
-        mayTakeJoint ? listValues(*places.joint, *perDomain[0], type) : std::vector<float>();
+    const bool mayTakeOuter =
+        areInElements && places.outer && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
+    const std::vector<float> ofOuter =
+        mayTakeOuter ? listValues(*places.outer, *perDomain[0], type) : std::vector<float>();
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            if (const int place = ofJoint.empty() ? none : places.inJoint[i];
-                place != none && isDefined(ofJoint[static_cast<size_t>(place) * count])) {
-                std::copy_n(ofJoint.data() + static_cast<size_t>(place) * count, count, out + i * count);
+            if (const int place = ofOuter.empty() ? none : places.inOuter[i];
+                place != none && isDefined(ofOuter[static_cast<size_t>(place) * count])) {
+                std::copy_n(ofOuter.data() + static_cast<size_t>(place) * count, count, out + i * count);
                 continue;
             }
             const TripletD value = areInElements ? findValue(i, ofDomains, sharesBeyond, count) : nowhere;

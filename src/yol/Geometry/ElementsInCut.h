@@ -35,11 +35,11 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
     // for values: who only looks at the surface needn't wait.
     ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<Domain> kinds);
-    // The engine knows what lies on both sides of a cut between elements. `findJoint`: how outer sides of a domain have
-    // what this has in common with those behind them; elsewhere they get no value. `findBeyond`: the elements beyond
-    // inner sides of others, or -1.
+    // The engine knows what lies on both sides of a cut between elements. `findOuter`: how outer sides of a domain have
+    // what walls have there, or what it has in common with others behind them; elsewhere they get no value.
+    // `findBeyond`: the elements beyond inner sides of others, or -1.
     struct Neighbours {
-        std::shared_ptr<const Interpolant> (*findJoint)(const std::string& domain, const std::vector<ElementFace>&);
+        std::shared_ptr<const Interpolant> (*findOuter)(const std::string& domain, const std::vector<ElementFace>&);
         std::vector<int> (*findBeyond)(const Geometry& mesh, const std::vector<ElementFace>&);
     };
     static void setNeighbours(const Neighbours& neighbours) { neighbours_ = neighbours; }
@@ -76,10 +76,10 @@ class ElementsInCut : public ElementToFaceInterpolant {
         return sum;
     }
 
-    // How faces in the joint with another domain have what both have in common there, null for none; and which of those
-    // faces one here is, or -1.
-    const Interpolant* getJoint() const { return getPlaces().joint.get(); }
-    int findInJoint(size_t face) const { return places_->inJoint.empty() ? -1 : places_->inJoint[face]; }
+    // How faces on the outside of the mesh have what lies there, null for none; and which of those faces one here is,
+    // or -1.
+    const Interpolant* getOuter() const { return getPlaces().outer.get(); }
+    int findInOuter(size_t face) const { return places_->inOuter.empty() ? -1 : places_->inOuter[face]; }
 
     // A sampled surface that bends along a wall may lie a little beside it.
     bool areAnyOnWalls() const { return !isOfSampled() && !getPlaces().means.empty(); }
@@ -111,8 +111,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<Triplet> ways;                     // from their middles
         std::map<size_t, HybridInterpolantData> means; // of the corners, for places without an element
         std::vector<Beyond> beyond;                    // empty: no place lies between elements
-        std::vector<int> inJoint;                      // for each face; empty: none does
-        std::shared_ptr<const Interpolant> joint;
+        std::vector<int> inOuter;                      // for each face; empty: none is
+        std::shared_ptr<const Interpolant> outer;
 
         // Until somebody asks: only the engine knows the walls and the meshes.
         bool isComplete = false;
@@ -157,7 +157,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     const Places& getPlaces() const;
     void findWays(const Geometry& cut, const Geometry& domain) const;
     void findWaysLeft() const;
-    void keepMeansOnWalls() const;
+    void findOuterValues() const;
     void findBeyond() const;
     Source findVelocities(const std::string& carried, const GeomTransformer*& turn) const;
     void findAround() const;

@@ -647,6 +647,7 @@ ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
                         corners.push_back({node, uint32_t(faces.size())});
                     reached.insert(numbers.begin(), numbers.end());
                     faces.push_back(makeFace(mesh, face.element, element, face.side, part, passed.contains(part)));
+                    faces.back().block = int(other) + 1;
                     elements.push_back(int(element));
                 });
         }

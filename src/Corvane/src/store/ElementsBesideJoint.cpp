@@ -19,6 +19,9 @@
 #include "yol/Geometry/listValues.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <bit>
 #include <climits>
@@ -97,6 +100,14 @@ std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeo
     return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places), faces_);
 }
 
+// Of all that flows, of a phase or a mean over time, and how it differs between two cases, but not what users make of
+// one, such as its gradient.
+static bool isVelocityOfResults(const std::string& variable) {
+    const std::string name = StringUtilities::removeFromEnd(variable, differenceMark);
+    const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
+    return name.substr(name.rfind('.') + 1).starts_with("Velocity") && !(object && object->isA("user-variable"));
+}
+
 // The values of one domain's elements behind a joint, with those beyond it.
 class ElementsBesideJoint::Mixture {
   public:
@@ -142,14 +153,26 @@ class ElementsBesideJoint::Mixture {
         convertBack(values);
     }
 
-    void leaveOutUnshared(size_t components, float* values) const {
+    std::vector<char> findShared() const { // of the faces
         std::vector<char> areShared(joint_.size());
         for (const auto& [otherMesh, touching] : ofMeshes_)
             for (const size_t face : touching.places.here.faces)
                 areShared[face] = 1;
+        return areShared;
+    }
+
+    // Where a cut has nothing in common with others, it takes what walls have, and its own elements tell the rest.
+    void keepForCut(std::vector<float>& values) const {
+        const std::vector<char> areShared = findShared();
+        const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
+        std::vector<size_t> walls;
         for (size_t i = 0; i < areShared.size(); ++i)
-            if (!areShared[i])
-                std::fill_n(values + i * components, components, UNDEFINED);
+            if (!areShared[i] && passed.contains(joint_.getPlaces()[i].faceSet))
+                std::fill_n(&values[i * components_], components_, UNDEFINED);
+            else if (!areShared[i])
+                walls.push_back(i);
+        if (variable_.isVector() && isVelocityOfResults(variable_.getName()))
+            stopAtWalls(walls, values);
     }
 
     // For the mixture of a velocity: see there. The factors are the density and perhaps the volume fraction. They are
@@ -245,6 +268,28 @@ class ElementsBesideJoint::Mixture {
                 touching.places.beyond.add(contact.otherElement, i, contact.moved);
                 touching.shares.push_back(ways > 0 ? way / ways : 0);
             }
+    }
+
+    // Nothing flows through the wall around a door, though the elements behind it tell of what turns aside there. So it
+    // is in a domain that turns, as that sees it. The walls of a mesh that moves may push the flow: they have the speed
+    // of the elements.
+    void stopAtWalls(const std::vector<size_t>& walls, std::vector<float>& velocities) const {
+        const DomainGeometry& mesh = *meshes_[mesh_];
+        if (results_.hasMovingVertices(mesh.getName()))
+            return;
+        const bool isAtRest = StationaryFrame::isVelocityAtRest(variable_.getName(), results_);
+        const FrameMotion motion(results_, mesh.getName(), true);
+        const std::set<int> passed = findPassedWalls(mesh, results_);
+        const NumberedElements elements(mesh);
+        for (const size_t i : walls) {
+            if (passed.contains(joint_.getPlaces()[i].faceSet))
+                continue;
+            const Triplet ofWall = isAtRest ? motion.at(Triplet(faces_[i].middle)) : Triplet(),
+                          area = elements[uint32_t(joint_.getElements()[i])].getAreaVectorForFace(
+                              joint_.getPlaces()[i].side, mesh.getVertices());
+            change(&velocities[3 * i],
+                   [&](const Triplet& velocity) { return ofWall + intoPlane(velocity - ofWall, area); });
+        }
     }
 
     // Where a film lies between a fluid and metal, both sides show the wall under it.
@@ -580,10 +625,10 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
             mixture.mix(type, values);
-            if (faces_ == Faces::shared)
-                mixture.leaveOutUnshared(variable.isVector() ? 3 : 1, values.data());
-            else if (!mixture.isShared())
+            if (faces_ == Faces::inCut || !mixture.isShared())
                 goOnToWalls(variable, values);
+            if (faces_ == Faces::inCut)
+                mixture.keepForCut(values);
             return;
         }
         std::vector<float> all;
@@ -602,8 +647,10 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
                 factors.emplace_back(*this, *factor, results, meshes, own);
         Mixture mixture(*this, velocity, results, meshes, own);
         more = mixture.compareFlow(factors);
-        if (faces_ == Faces::shared)
-            mixture.leaveOutUnshared(3, &more[0][0]);
+        const std::vector<char> areShared = mixture.findShared();
+        for (size_t i = 0; i < more.size(); ++i)
+            if (faces_ == Faces::inCut && !areShared[i])
+                more[i] = Triplet::undefined();
     });
     return more;
 }

@@ -11,8 +11,9 @@ namespace yol {
 // don't have in common, and faces with none beyond them, are like those of other boundaries.
 class ElementsBesideJoint : public ElementsBesideBoundary {
   public:
-    // A cut in the joint only has from here what both sides share: its own elements tell the rest.
-    enum class Faces { all, shared };
+    // A cut on the outside of a mesh has from here what both sides share, and what walls have: its own elements tell
+    // the rest.
+    enum class Faces { all, inCut };
     ElementsBesideJoint(const std::string& domain, std::vector<int> elements, std::vector<Place> places,
                         Faces faces = Faces::all)
         : ElementsBesideBoundary(domain, std::move(elements), std::move(places)), faces_(faces) {}

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementsBesideJoint.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -16,6 +17,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <map>
+#include <numeric>
 
 namespace yol {
 
@@ -31,7 +33,7 @@ const DomainGeometry* findMeshWithJoints(const std::string& domain) {
     return isCopy || !results || !isCgns(*results) ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
 }
 
-std::shared_ptr<const Interpolant> findJoint(const std::string& domain, const Sides& sides) {
+std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Sides& sides) {
     const DomainGeometry* const mesh = findMeshWithJoints(domain);
     if (!mesh)
         return nullptr;
@@ -45,14 +47,20 @@ std::shared_ptr<const Interpolant> findJoint(const std::string& domain, const Si
         positions.emplace(std::pair(elements.back(), side), places.size());
         places.push_back({side, 0});
     }
-    for (int number = int(mesh->getDIFaceSetVec().size()); number > 0; --number)
+    std::vector<int> faceSets(mesh->getDIFaceSetVec().size());
+    std::iota(faceSets.rbegin(), faceSets.rend(), 1);
+    const std::set<int> open =
+        findPassedFaceSets(*mesh, {faceSets.begin(), faceSets.end()}, *OpenCases::getDI(domain, ""));
+    // The last one counts: the flow passes what a wall and a joint both list.
+    std::ranges::stable_partition(faceSets, [&](int number) { return !open.contains(number); });
+    for (const int number : faceSets)
         forFaces(*mesh, {number}, [&](const DomainGeometry::ElementFace& face, const auto&) {
             const auto known = positions.find({int(numbered.numberOf(face.element)), face.side});
             if (known != positions.end())
                 places[known->second].faceSet = number;
         });
     return std::make_shared<const ElementsBesideJoint>(domain, std::move(elements), std::move(places),
-                                                       ElementsBesideJoint::Faces::shared);
+                                                       ElementsBesideJoint::Faces::inCut);
 }
 
 std::vector<int> findBeyond(const Geometry& mesh, const Sides& sides) {
@@ -99,7 +107,7 @@ bool isShownFirst(const std::string& domain, const std::string& other) {
 } // namespace
 
 void registerNeighboursOfCuts() {
-    ElementsInCut::setNeighbours({findJoint, findBeyond});
+    ElementsInCut::setNeighbours({findOuter, findBeyond});
     setFirstFlowFinder(isShownFirst);
 }
 

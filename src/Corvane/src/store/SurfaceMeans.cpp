@@ -103,10 +103,34 @@ SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, P findPlace, V findValu
     return size > 0 ? Slope{{x / size, y / size}} : Slope();
 }
 
+// The largest ones from each value to those beside it in the same block.
+std::vector<float> SurfaceMeans::findSteps(std::span<const float> values, size_t components) const {
+    std::vector<float> steps(values.size());
+    parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            forNeighbours(face, [&](size_t other) {
+                for (size_t c = 0; c < components && faces_[other].block == faces_[face].block; ++c)
+                    if (const float there = values[other * components + c], own = values[face * components + c];
+                        isDefined(there) && isDefined(own))
+                        steps[face * components + c] = std::max(steps[face * components + c], std::abs(there - own));
+            });
+    });
+    return steps;
+}
+
 void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) const {
     if (std::ranges::all_of(faces_, [](const Face& face) { return face.offset == Triplet(); }))
         return; // all belong to the middles already
     const std::vector<float> means(values.begin(), values.end());
+    const std::vector<float> steps = findSteps(means, components);
+    // As seen from a face: UNDEFINED in another block where the values jump on the way there.
+    const auto findMean = [&](size_t face, size_t there, size_t c) {
+        constexpr float steep = 3;
+        const size_t own = face * components + c, other = there * components + c;
+        const bool jumps = faces_[there].block != faces_[face].block &&
+                           std::abs(means[other] - means[own]) > steep * std::max(steps[own], steps[other]);
+        return jumps ? UNDEFINED : means[other];
+    };
     std::vector<Slope> slopes(means.size());
     const auto forAll = [&](auto work) {
         parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
@@ -119,7 +143,7 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
     forAll([&](size_t face, size_t c) {
         slopes[face * components + c] = findSlope(
             face, [](const Face& there) { return there.middle + TripletD(there.offset + there.lean); },
-            [&](size_t there) { return means[there * components + c]; });
+            [&](size_t there) { return findMean(face, there, c); });
     });
     const auto findStep = [&](size_t face, size_t c, const Triplet& way) {
         return slopes[face * components + c].getStep(faces_[face], way);
@@ -128,7 +152,7 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
         const double mean = means[face * components + c];
         double least = mean, greatest = mean;
         forNeighbours(face, [&](size_t other) {
-            if (const float there = means[other * components + c]; isDefined(there)) {
+            if (const float there = findMean(face, other, c); isDefined(there)) {
                 least = std::min(least, double(there));
                 greatest = std::max(greatest, double(there));
             }
@@ -138,7 +162,7 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
             // At a rim the values go on beyond those of the neighbours, as far as all around have about one slope.
             double smallest = step, largest = step; // by these slopes
             forNeighbours(face, [&](size_t other) {
-                if (isDefined(means[other * components + c])) {
+                if (isDefined(findMean(face, other, c))) {
                     smallest = std::min(smallest, -findStep(other, c, way));
                     largest = std::max(largest, -findStep(other, c, way));
                 }

@@ -25,6 +25,7 @@ class SurfaceMeans {
         Triplet offset;       // along the face, from its middle to where its mean belongs
         Triplet lean;         // from there to the foot of a cell whose values go on along the mesh and not straight up
         int part = 0;         // of the surface: values jump between them
+        int block = 0;        // of the mesh: values may jump, as beside a filter, but mostly go on
         bool isPiece = false; // of a face that has the mean: all its pieces together keep that
 
         // Of quads between the ends of turned prisms. The faces of the row alone tell of a mean that goes along it: in
@@ -59,6 +60,7 @@ class SurfaceMeans {
         double along[2] = {};
     };
     static bool staysInRow(const Face& face);
+    std::vector<float> findSteps(std::span<const float> values, size_t components) const;
     bool isAt(uint32_t face, uint32_t corner) const;
     template <class F>
     void forNeighbours(size_t face, F visit) const;

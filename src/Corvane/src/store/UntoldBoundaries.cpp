@@ -411,6 +411,8 @@ void UntoldBoundaries::settleCalledWalls() {
     for (const Boundary& boundary : boundaries_) {
         const bool isOpening = goesThrough && passed.contains(&boundary) && trovdi::namesOpening(boundary.name);
         untold_.tellBoundaryType(boundary.path, isOpening ? "" : "WALL");
+        if (goesThrough && !isOpening && passed.contains(&boundary))
+            untold_.getPassedWalls().insert(boundary.path);
     }
     if (goesThrough)
         warn(UserMsg("The results call every boundary a wall, but the flow leads through %1. Those that are named as "

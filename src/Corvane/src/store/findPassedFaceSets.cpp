@@ -5,6 +5,7 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/readInElements.h"
+#include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
@@ -132,6 +133,16 @@ OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
 
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
+}
+
+std::set<int> findPassedWalls(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> found;
+    if (auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results))
+        for (const std::string& boundary : untold->getPassedWalls())
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                if (path == mesh.getNameInFile())
+                    found.insert(faceSets.begin(), faceSets.end());
+    return found;
 }
 
 std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,

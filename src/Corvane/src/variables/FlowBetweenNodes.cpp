@@ -493,7 +493,7 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     if (!isAnyChange)
         return {};
     const FlowOnFaces onFaces(cut, ofDomains);
-    const auto* const joint = dynamic_cast<const ElementsBesideJoint*>(cut.getJoint());
+    const auto* const joint = dynamic_cast<const ElementsBesideJoint*>(cut.getOuter());
     const Sources& first = ofDomains[0];
     const TripletYOLVector ofJoint = joint && first.density && first.velocity
                                          ? joint->compareFlow(*first.density, *first.velocity, first.volumeFraction)
@@ -512,7 +512,7 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
                 [&](size_t d, int node) { return atNodes[d].at(size_t(node)); });
             if (!flow && !areAnyOnWalls)
                 continue;
-            const int inJoint = ofJoint.empty() ? -1 : cut.findInJoint(face);
+            const int inJoint = ofJoint.empty() ? -1 : cut.findInOuter(face);
             const TripletD change = inJoint >= 0 && !ofJoint[size_t(inJoint)].isUndefined()
                                         ? TripletD(ofJoint[size_t(inJoint)])
                                         : (flow ? *flow : TripletD()) - onFaces.at(face); // none through a wall

@@ -122,6 +122,29 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnInletBesideAJointWhetherOrNotTheFileListsTh
     EXPECT_NEAR(flows[0], flows[1], 1e-3);
 }
 
+// The air that leaves a filter is slower than that beside it, up to the joint between them.
+TEST_F(CellsInPlanes, HaveTheirOwnFlowWhereOneOutletLeadsOutOfUnlikeBlocks) {
+    constexpr int height = 4;
+    Nodes zones = BlockGrid{.blocks = {1, 2, 1},
+                            .cells = {3, height, 2},
+                            .pressure = [](double, double y, double) { return y < height ? 4 : 0.5; },
+                            .hasVelocity = true,
+                            .isUnstructured = true}
+                      .makeZones();
+    for (Node& zone : zones) {
+        cutIntoPrisms(zone);
+        for (Node& part : zone.children)
+            for (Node& condition : part.children)
+                if (condition.name.ends_with(" X"))
+                    condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+    }
+    open({base("Base", 3, zones)});
+    for (const auto& [block, speed] : {std::pair("Block 1", 4.), {"Block 2", 0.5}}) {
+        run(std::string("SURFACE GROUP:Part\n  Location List = High X\n  Domain List = ") + block + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Velocity u)@Part"), speed, 1e-5) << block;
+    }
+}
+
 // It comes in at 1 m/s everywhere. Beside the walls it slows down within the first cell, and gives way to the middle.
 TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
     constexpr size_t length = 4, height = 4, depth = 2;
@@ -281,6 +304,60 @@ TEST_F(CellsInPlanes, HaveTheirMeansBetweenTheirExtremes) {
         EXPECT_NEAR(mean, 300 + rise * (std::clamp(x, start, end) - start), 0.1 * rise) << x;
         EXPECT_GE(mean, evaluate("minVal(Pressure)@Across") - 1e-3) << x;
         EXPECT_LE(mean, evaluate("maxVal(Pressure)@Across") + 1e-3) << x;
+    }
+}
+
+// A duct that becomes half as high: beside the step the flow turns aside, into the opening. Or a plate on a larger one
+// that conducts half as well.
+TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
+    constexpr int length = 4, height = 6, opening = 3, depth = 2;
+    for (const bool isFluid : {true, false}) {
+        const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
+            std::map<std::string, Reals> values;
+            for (int z = 0; z < depth; ++z)
+                for (int y = 0; y < rows; ++y)
+                    for (int x = 0; x < length; ++x) {
+                        const bool isBefore = y < opening;
+                        const double rise = from == 0 ? 10 * x : 37.5 + 5 * x;
+                        values[isFluid ? "Pressure" : "Temperature"].push_back(300 + (isBefore ? rise : 0));
+                        if (isFluid)
+                            for (const char axis : {'X', 'Y', 'Z'})
+                                values[std::string("Velocity") + axis].push_back(axis == 'X' ? (isBefore ? 1 : 0.5)
+                                                                                 : isBefore  ? 0
+                                                                                             : -0.5);
+                        else
+                            values["ThermalConductivity"].push_back(from == 0 ? 1 : 2);
+                    }
+            Nodes fields = {location("CellCenter")};
+            for (const auto& [field, inCells] : values)
+                fields.push_back(array(field, inCells));
+            const int side = from == 0 ? length + 1 : 1, otherSide = length + 2 - side;
+            Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
+            if (isFluid)
+                ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
+            if (rows > opening)
+                ends.push_back(condition("Step", "Vertex", {side, opening + 1, 1, side, rows + 1, depth + 1}));
+            const Node joint{"Joint",
+                             "GridConnectivity_t",
+                             neighbour,
+                             {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                              {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, opening + 1, depth + 1}}}};
+            return with(
+                zone(name, {length + 1, rows + 1, depth + 1, length, rows, depth, 0, 0, 0},
+                     lattice(length + 1, rows + 1, depth + 1, from)),
+                {solution("Values", fields), conditions(ends), {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+        };
+        open({base("Base", 3, {makeBlock("Whole", "Half", 0, height), makeBlock("Half", "Whole", length, opening)})});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
+        if (!isFluid)
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const auto sumUp = [&](const std::string& value, const char* place) {
+            return evaluate("areaInt(" + value + ")@" + place);
+        };
+        for (const char* value :
+             {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
+            EXPECT_NEAR(sumUp(value, "Across"), sumUp(value, "Whole Joint") + sumUp(value, "Step"), 1e-3) << value;
+        EXPECT_NEAR(isFluid ? sumUp("Velocity u", "Across") : opening * depth, opening * depth, 1e-4);
     }
 }
 
