@@ -196,9 +196,14 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
             toNodes.addFinished(*getDomainGeometry(path), *other->second);
     }
     toNodes.scatter();
-    beingMade_.push_back(&variable);
-    goOnToJoints(inElements, results);
-    beingMade_.pop_back();
+    {
+        struct Shown { // also when the user stops it
+            Shown(std::vector<Variable*>& all, Variable& one) : list(all) { list.push_back(&one); }
+            ~Shown() { list.pop_back(); }
+            std::vector<Variable*>& list;
+        } const shown(beingMade_, variable);
+        goOnToJoints(inElements, results);
+    }
     toFaces.scatter();
 }
 

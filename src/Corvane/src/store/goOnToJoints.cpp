@@ -76,7 +76,7 @@ struct Flow {
 
 // Most joints lie within one flow, where the elements beside them tell quickly that nothing turns.
 bool mayTurn(const Flow& flow, const Flow& other, const std::vector<Contact>& contacts) {
-    constexpr double least = 0.15, rounding = 1e-5;
+    constexpr double least = 0.15, rounding = 1e-6;
     TripletD missing, otherMissing;
     double change = 0;
     for (const Contact& contact : contacts) {
@@ -208,13 +208,15 @@ void setValues(const Sums& sums, Variable& variable) {
 } // namespace
 
 void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
+    if (!isCgns(results))
+        return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     Flows flows(meshes.size());
     for (Variable* variable : variables)
         if (const auto mesh = std::ranges::find(meshes, variable->getDomain(), &DomainGeometry::getName);
             mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()))
             flows[size_t(mesh - meshes.begin())] = std::make_unique<Flow>(**mesh, *variable);
-    if (!isCgns(results) || std::ranges::count_if(flows, [](const auto& flow) { return flow != nullptr; }) < 2)
+    if (std::ranges::count_if(flows, [](const auto& flow) { return flow != nullptr; }) < 2)
         return;
     const auto shared = SharedNodes::find(meshes, results, variables[0]->getName(), SharedNodes::Common::flow);
     const auto joints = JointFaces::find(meshes, shared, results);
@@ -229,13 +231,13 @@ void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
             Flow &flow = *flows[mesh], &other = *flows[otherMesh];
             std::vector<Meeting> meetings = findFaces(flow.mesh, contacts).findMeetings(flow.variable);
             std::erase_if(meetings, [&](const Meeting& each) { return each.contact.otherMesh != otherMesh; });
-            SidesOfJoints sides(meshes, results);
-            const bool isJump = jumps(flow, meetings);
-            // A shock or a flame belongs to the flow.
-            if (isJump && (sides.jumps("Density", mesh, otherMesh) || sides.jumps("Velocity", mesh, otherMesh)))
-                continue;
-            const bool isFan =
-                isJump && flow.variable.getName().ends_with("Pressure") && sides.isPassed(mesh, otherMesh) == true;
+            bool isFan = false;
+            if (jumps(flow, meetings)) {
+                SidesOfJoints sides(meshes, results);
+                if (sides.jumps("Density", mesh, otherMesh) || sides.jumps("Velocity", mesh, otherMesh))
+                    continue; // a shock or a flame belongs to the flow
+                isFan = flow.variable.getName().ends_with("Pressure") && sides.isPassed(mesh, otherMesh) == true;
+            }
             if (isFan)
                 fans.emplace_back(mesh, otherMesh);
             else if (!turns(flow, meetings))
