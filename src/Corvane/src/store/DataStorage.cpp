@@ -129,6 +129,9 @@ Extents DataStorage::getExtents(const std::set<std::string>& domains) {
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
     OpenCases::getShownResults(domain); // whoever takes the values follows the timestep
+    for (Variable* variable : beingMade_)
+        if (variable->getName() == name && variable->getDomain() == domain)
+            return variable;
     // What came from a text file outlives the mesh that it was for. On another one its numbers would mean nothing.
     if (const iterator copy = getVariableIter({name, domain});
         !isLastVariable(copy) && copy->first.type == DIVarKey::VarType::clone) {

@@ -128,6 +128,7 @@ class DataStorage : public DataStorageBase {
     };
     bool isUpToDate(const std::string& path, const UserVariableFile& file); // with all its variables there
     std::map<std::string, UserVariableFile> userVariableFiles_;             // by path
+    std::vector<Variable*> beingMade_;        // shown to those who help, though their nodes aren't finished
     std::set<std::string> changedCases_;      // whose files have changed since, as the user was told
     std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };

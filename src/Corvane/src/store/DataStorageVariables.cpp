@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/goOnToJoints.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/ScatterToFace.h"
@@ -165,10 +166,13 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     ScatterToNode toNodes(results);
     ScatterToFace toFaces(results);
+    std::vector<Variable*> inElements;
     const auto add = [&](const std::string& path, Variable& values) {
         const DomainGeometry& mesh = *getDomainGeometry(path);
         toNodes.add(mesh, values);
         toFaces.add(mesh, values);
+        if (!values.getElementSetNames().empty() && values.getFaceSetNames().empty())
+            inElements.push_back(&values);
     };
     add(domain, variable);
     const std::string& name = variable.getName();
@@ -192,6 +196,14 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
             toNodes.addFinished(*getDomainGeometry(path), *other->second);
     }
     toNodes.scatter();
+    {
+        struct Shown { // also when the user stops it
+            Shown(std::vector<Variable*>& all, Variable& one) : list(all) { list.push_back(&one); }
+            ~Shown() { list.pop_back(); }
+            std::vector<Variable*>& list;
+        } const shown(beingMade_, variable);
+        goOnToJoints(inElements, results);
+    }
     toFaces.scatter();
 }
 

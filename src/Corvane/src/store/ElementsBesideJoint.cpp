@@ -6,7 +6,6 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
-#include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -173,6 +172,32 @@ class ElementsBesideJoint::Mixture {
                 walls.push_back(i);
         if (variable_.isVector() && isVelocityOfResults(variable_.getName()))
             stopAtWalls(walls, values);
+    }
+
+    std::vector<Meeting> findMeetings() const {
+        std::vector<Meeting> meetings;
+        for (const auto& [otherMesh, sides] : read(VarType::Conservative).ofMeshes) {
+            const Touching& touching = ofMeshes_.at(otherMesh);
+            const Ends here = bringOut(sides.here, components_), beyond = bringOut(sides.beyond, components_);
+            const std::vector<double> passing = findPassing(otherMesh, here, beyond);
+            for (size_t i = 0; i < touching.contacts.size(); ++i) {
+                if (touching.contacts[i].moved != 0)
+                    continue;
+                const TripletD own = valueAt(here.behind, i, components_),
+                               other = valueAt(beyond.behind, i, components_);
+                const auto findSide = [&](const Ends& ends, const TripletD& behind) {
+                    const TripletD end = valueAt(ends.values, i, components_);
+                    return Meeting::Side{end, (end - behind).length(), valueAt(ends.errors, i, 1).x()};
+                };
+                const TripletD change = other - own,
+                               value = mixAt(i, here, beyond, passing[i], touching.shares[i], components_).value;
+                const double square = change.dot(change),
+                             share = square > 0 ? std::clamp((value - own).dot(change) / square, 0., 1.) : 0;
+                meetings.push_back({touching.contacts[i], findSide(here, own), findSide(beyond, other),
+                                    own + change * touching.shares[i], own + change * share});
+            }
+        }
+        return meetings;
     }
 
     // For the mixture of a velocity: see there. The factors are the density and perhaps the volume fraction. They are
@@ -635,6 +660,14 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         whole->findSource(variable, type, all);
         std::copy_n(all.begin(), values.size(), values.begin());
     });
+}
+
+std::vector<ElementsBesideJoint::Meeting> ElementsBesideJoint::findMeetings(const Variable& variable) const {
+    std::vector<Meeting> meetings;
+    withMeshes(variable.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
+        meetings = Mixture(*this, variable, results, meshes, own).findMeetings();
+    });
+    return meetings;
 }
 
 TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const Variable& velocity,

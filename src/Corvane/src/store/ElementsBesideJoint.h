@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/ElementsBesideBoundary.h"
+#include "Corvane/src/store/JointFaces.h"
 
 #include <optional>
 #include <set>
@@ -24,6 +25,21 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     // Null for the flow of all that is there. Undefined where the faces have no velocity.
     TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
                                  const Variable* volumeFraction) const;
+
+    // What the elements on both sides of a contact have of a variable, as scalars and vectors of the joint's own
+    // domain.
+    struct Meeting {
+        JointFaces::Contact contact;
+        struct Side {
+            TripletD end;     // to which its elements lead there
+            double change;    // from the one at the joint to that
+            double error = 0; // that the end may have; not a number where nothing tells it
+        };
+        Side own, other;
+        TripletD between; // the mean of both elements, by the ways to them
+        TripletD value;   // that of the face
+    };
+    std::vector<Meeting> findMeetings(const Variable& variable) const; // without those of other copies of the flow
 
   private:
     class Mixture;

@@ -447,14 +447,14 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
             const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
-                                            : haveOneSlope      ? std::set<long>{2775}
-                                                                : std::set<long>{3000}; // the heat is the same
+                                            : haveOneSlope && areSolid[0]
+                                                ? std::set<long>{2775}
+                                                : std::set<long>{3000}; // the heat is the same, and a flow goes on
             EXPECT_EQ(temperatures, expected);
             std::set<long> onSides;
             for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
                 onSides.insert(std::lround(100 * calculate("areaAve", side, "Temperature")));
-            EXPECT_EQ(onSides, haveOneSlope && !areSolid[0] ? std::set<long>{3000} : expected)
-                << "a flow passes as both sides go on";
+            EXPECT_EQ(onSides, expected);
             const std::string difference = "the temperatures of their own cells, which differ by 6 K";
             EXPECT_EQ(
                 std::ranges::any_of(
@@ -576,6 +576,44 @@ TEST_F(CgnsBlocks, ShowWhatTheFlowBringsWhereACatalystBegins) {
                 for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
                     EXPECT_NEAR(calculate("areaAve", side, "CO"), 1, 0.01);
             }
+}
+
+// Air comes along x to another block, which begins at 4.
+TEST_F(CgnsBlocks, GiveTheNodesOfTheirJointWhatItsFacesHave) {
+    struct Way {
+        const char *name, *variable;
+        Reals inCells, densities; // along x
+        std::set<float> inJoint;
+    };
+    const Reals air(8, 1.2);
+    for (const auto& [name, variable, inCells, densities, inJoint] :
+         {Way{"filter", "Pressure", {50, 50, 50, 50, 45, 35, 25, 15}, air, {50}},
+          {"catalyst", "CO", {1, 1, 1, 1, 0.5, 0.25, 0.125, 0.0625}, air, {1}},
+          {"fan", "Pressure", {-1, -2, -3, -4, 55, 54, 53, 52}, air, {-4.5, 55.5}},
+          {"wave in a duct", "Pressure", {64, 49, 36, 25, 16, 9, 4, 1}, air, {20.5}},
+          {"middle of a jet", "CO", {1, 4, 9, 16, 16, 9, 4, 1}, air, {16}},
+          {"shock", "Pressure", {10, 10, 10, 10, 20, 20, 20, 20}, {1, 1, 1, 1, 2, 2, 2, 2}, {15}}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
+                return inCells[size_t(x)];
+            }}.makeZones();
+        for (size_t block = 0; block < zones.size(); ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children.back().name = variable;
+                    part.children.push_back(array("Density", Reals(16, densities[block * 4])));
+                    part.children.push_back(array("VelocityX", Reals(16, 10 / densities[block * 4])));
+                    part.children.push_back(array("VelocityY", Reals(16)));
+                    part.children.push_back(array("VelocityZ", Reals(16)));
+                }
+        writeFile(folder + "joint.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "joint.cgns, force_reload=true\n");
+        std::set<float> found;
+        for (const float value : findValuesAt(4, variable))
+            found.insert(std::round(value * 100) / 100);
+        EXPECT_EQ(found, inJoint);
+    }
 }
 
 // Two blocks of a gas, and a third one. A gas goes on through shocks and flames, however thin they are.
