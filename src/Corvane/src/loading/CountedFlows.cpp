@@ -17,13 +17,7 @@ namespace yol {
 
 namespace {
 
-struct Measured {
-    const char *name, *units;
-    std::string formula;
-};
-const Measured measured[] = {{"speed", "m s^-1", "Velocity"},
-                             {"density", "kg m^-3", "Density"},
-                             {"dynamic pressure", "Pa", "0.5 * Density * Velocity^2"}};
+const std::string dynamicPressure = "0.5 * Density * Velocity^2";
 
 bool hasValues(const ZAQObject& boundary, const std::string& variable) {
     const std::vector<Geometry*> parts = GeometricZAQObject::find(boundary.getPath())->getGeometry();
@@ -33,23 +27,19 @@ bool hasValues(const ZAQObject& boundary, const std::string& variable) {
     });
 }
 
-std::optional<Quantity> measure(const std::string& formula, const ZAQObject& boundary) {
-    if (!canBeRead())
+std::optional<Quantity> measure(const ZAQObject& boundary) {
+    if (!canBeRead() || !hasValues(boundary, "Density") || !hasValues(boundary, "Velocity"))
         return std::nullopt;
-    for (const std::string variable : {"Density", "Velocity"})
-        if (formula.find(variable) != std::string::npos && !hasValues(boundary, variable))
-            return std::nullopt;
-    return findValue("areaAve(" + formula + ")@" + boundary.getPath());
+    return findValue("areaAve(" + dynamicPressure + ")@" + boundary.getPath());
 }
 
-// A file that a solver has written again can't tell any more what was in it. By boundary and formula.
-std::map<std::pair<std::string, std::string>, Quantity> lastMeasured;
+// A file that a solver has written again can't tell any more what was in it. By boundary.
+std::map<std::string, Quantity> lastMeasured;
 
-std::optional<Quantity> remember(const std::string& formula, const ZAQObject& boundary) {
-    const std::pair place(boundary.getPath(), formula);
-    if (const auto now = measure(formula, boundary))
-        lastMeasured.insert_or_assign(place, *now);
-    const auto known = lastMeasured.find(place);
+std::optional<Quantity> remember(const ZAQObject& boundary) {
+    if (const auto now = measure(boundary))
+        lastMeasured.insert_or_assign(boundary.getPath(), *now);
+    const auto known = lastMeasured.find(boundary.getPath());
     return known == lastMeasured.end() ? std::nullopt : std::optional(known->second);
 }
 
@@ -69,21 +59,20 @@ References findReferences(const CountingFormulas& formulas) {
     References found;
     for (const CountingFormula& formula : formulas)
         for (const std::string& number : formula.references)
-            found[number].insert(formula.owner);
+            if (UnitsConverter::instance().canConvert(Quantity(number).getUnits(), "Pa"))
+                found[number].insert(formula.owner);
     return found;
 }
 
 struct Change {
     const ZAQObject* boundary;
-    std::string formula;
     Quantity now;
 };
 
 void warnOfChange(const Change& change, const std::string& number, const std::set<std::string>& owners) {
-    warn(UserMsg("The flow at '%1' has a %2 of %3 now, but these still count with %4: '%5'. Run their macros with the "
-                 "new number, or write that in its place.")
+    warn(UserMsg("The flow at '%1' has a dynamic pressure of %2 now, but these still count with %3: '%4'. Run their "
+                 "macros with the new number, or write that in its place.")
              .arg(change.boundary->getName())
-             .arg(UserMsg(std::ranges::find(measured, change.formula, &Measured::formula)->name))
              .arg(showValue(change.now, Quantity(number).getUnits()))
              .arg(number)
              .arg(StringUtilities::vectorToString(Names(owners.begin(), owners.end()), "', '")));
@@ -94,20 +83,14 @@ void warnOfChange(const Change& change, const std::string& number, const std::se
 CountedFlows findCountedFlows(const CountingFormulas& formulas) {
     CountedFlows counted;
     const References references = findReferences(formulas);
-    for (const auto& [name, units, formula] : measured) {
-        std::vector<std::string> numbers; // that may be such
-        for (const auto& [number, owners] : references)
-            if (UnitsConverter::instance().canConvert(Quantity(number).getUnits(), units))
-                numbers.push_back(number);
-        if (numbers.empty())
-            continue;
-        for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-            if (const std::string type = boundary->getValue("Boundary Type"); type == "INLET" || type == "OPEN")
-                if (const auto own = remember(formula, *boundary))
-                    for (const std::string& number : numbers)
-                        if (isAlike(number, *own))
-                            counted[boundary->getPath()][formula] = number;
-    }
+    if (references.empty())
+        return counted;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (const std::string type = boundary->getValue("Boundary Type"); type == "INLET" || type == "OPEN")
+            if (const auto own = remember(*boundary))
+                for (const auto& [number, owners] : references)
+                    if (isAlike(number, *own))
+                        counted[boundary->getPath()].insert(number);
     return counted;
 }
 
@@ -118,13 +101,14 @@ void warnOfCountedFlows(const CountedFlows& before, const CountingFormulas& form
     std::set<std::string> kept;            // elsewhere the flow still has it
     for (const auto& [path, numbers] : before) {
         const ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(path);
-        for (const auto& [formula, number] : numbers) {
-            const auto now = boundary && references.contains(number) ? measure(formula, *boundary) : std::nullopt;
+        const bool isCounted =
+            std::ranges::any_of(numbers, [&](const std::string& number) { return references.contains(number); });
+        const auto now = boundary && isCounted ? measure(*boundary) : std::nullopt;
+        for (const std::string& number : numbers)
             if (now && isAlike(number, *now))
                 kept.insert(number);
-            else if (now)
-                changes.emplace(number, Change{boundary, formula, *now});
-        }
+            else if (now && now->getVal() > 0 && references.contains(number))
+                changes.emplace(number, Change{boundary, *now});
     }
     for (const auto& [number, change] : changes)
         if (!kept.contains(number))

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CountingFormulas.h"
 
 #include <map>
+#include <set>
 #include <string>
 
 namespace yol {
@@ -10,8 +11,8 @@ namespace yol {
 // "(Pressure - 101325 [Pa]) / 1500 [Pa]" is a coefficient as long as the flow comes in with that dynamic pressure. Such
 // numbers may mean anything, so they count only where results have had them and others, which don't, take their place.
 
-// By the paths of boundaries, and by what is measured there: the number that formulas have, as "1500 [Pa]".
-using CountedFlows = std::map<std::string, std::map<std::string, std::string>>;
+// By the paths of boundaries: the numbers for it that formulas have, as "1500 [Pa]".
+using CountedFlows = std::map<std::string, std::set<std::string>>;
 
 // They are remembered for the time when a solver has written the file again, and the results can't tell them any more.
 CountedFlows findCountedFlows(const CountingFormulas& formulas);

@@ -46,10 +46,12 @@ bool isAtPlace(const std::vector<Token>& words, size_t i) {
     return begin > 0 && words[begin - 1].is(Symbol::open) && behind > i + 1 && words[behind].kind == Token::locator;
 }
 
-// "/ (50 [m s^-1])^2". One of something only takes the units away.
+// "/ 1500 [Pa]", or a whole expression to which others refer. One of something only takes the units away.
 bool isReference(const std::vector<Token>& words, size_t i) {
     if (words[i].text.empty() || words[i].value == 0 || std::abs(words[i].value) == 1)
         return false;
+    if (i == 0 && words.size() == 2) // the last word is an end
+        return true;
     size_t begin = i, end = i + 1;
     for (; begin > 0 && words[begin - 1].is(Symbol::open) && words[end].is(Symbol::close); --begin)
         ++end;

@@ -1197,9 +1197,10 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
     }
     loadFile("at 50.cgns");
     make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Cp = (Pressure - 1 [bar]) / 12.5 [bar]; Bars = Pressure / 12 [bar]; "
-                                         "Limit = Velocity < 50 [m s^-1]\nEND\nEND");
+                                         "Reference = 1250 [kPa]; Weight = 1000 [kg m^-3] * 9.81\nEND\nEND");
     run("> load filename=" + folder + "at 80.cgns\n");
-    EXPECT_TRUE(wasTold("a dynamic pressure of 32 [bar] now, but these still count with 12.5 [bar]: 'Cp'."));
+    EXPECT_EQ(warnings.size(), 2u); // also that of 'Cp'
+    EXPECT_TRUE(wasTold("a dynamic pressure of 3200 [kPa] now, but these still count with 1250 [kPa]: 'Reference'."));
     // A solver writes its file again.
     const auto copy = [this](const std::string& name) {
         std::filesystem::copy_file(folder + name, folder + "run.cgns",
