@@ -150,10 +150,8 @@ void warnOfRowsCountedTwice(const ZAQObject& table) {
     std::erase_if(repeated, [](const ZAQObject* row) { return row->getIntValue("Number of Data Instances") <= 1; });
     if (repeated.empty())
         return;
-    CountingFormulas cells;
-    addCells(table, cells);
     const std::vector<int> passages = Periods::countPassages(repeated);
-    warnOfOthersAtPlaces(cells, &table, {passages.begin(), passages.end()});
+    warnOfOthersAtPlaces(readCountingFormulas(), &table, {passages.begin(), passages.end()});
 }
 
 } // namespace yol

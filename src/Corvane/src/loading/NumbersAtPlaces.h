@@ -37,7 +37,6 @@ class NumbersAtPlaces {
         bool isMeant; // to count passages
         auto operator<=>(const Multiple&) const = default;
     };
-
     std::set<Multiple> multiples_;
     std::set<Number> numbers_;
     std::set<Axis> axes_;
