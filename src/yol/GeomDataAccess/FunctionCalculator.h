@@ -60,6 +60,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     Quantity evaluate(const LocatorCall& call) override;
     UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) override;
     bool isDifference(const LocatorCall& call) override;
+    std::vector<Geometry*> findGeometries(const LocatorCall& call) const; // throws expressions::error without the place
     // Over these geometries, whatever location the call names.
     // An area or a flow is 0 where the location is known to be empty; an average has no value there.
     // `differences`: what is read in the place of the call's variable, of which messages speak.
@@ -79,7 +80,6 @@ class FunctionCalculator : public LocatorFunctionsIF {
   private:
     FunctionCalculator();
     std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
-    std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
     bool hasPlace(const LocatorCall& call) const; // the case that it names
     bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool asksForPoints(const LocatorCall& call) const;

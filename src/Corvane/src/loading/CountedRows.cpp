@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 namespace yol {
 
@@ -26,48 +25,18 @@ std::vector<const ZAQObject*> listRows() {
     return rows;
 }
 
-bool isRepeated(const ZAQObject* row) {
-    return row->getIntValue("Number of Data Instances") > 1;
-}
-
 // The names of those that have such a number.
 template <class Number>
 using Owners = std::map<Number, std::set<std::string>>;
-
-Owners<int> findFactors(const CountingFormulas& formulas) {
-    Owners<int> found;
-    for (const CountingFormula& formula : formulas)
-        for (const int factor : formula.factors)
-            found[factor].insert(formula.owner);
-    return found;
-}
 
 std::string listNames(const std::set<std::string>& names) {
     return StringUtilities::vectorToString(Names(names.begin(), names.end()), "', '");
 }
 
-void warnOfPassages(const ZAQObject& domain, int before, int now, const std::set<std::string>& names) {
-    const bool wasWhole = before == 1;
-    warn(UserMsg(wasWhole ? "'%1' is one of %2 equal parts round its axis now, but these still count it as the whole: "
-                            "'%3'. Run their macros again, or write the new number."
-                          : "'%1' no longer has %2 passages round its axis, but these still count as many: '%3'. Run "
-                            "their macros again, or write the new number.")
-             .arg(domain.getName())
-             .arg(wasWhole ? now : before)
-             .arg(listNames(names)));
-}
-
-// --- What the results tell
-
-// What formulas count together with a torque is the speed of a rotor, or its passages. Other speeds may be anything.
-struct CountedWithTorque {
-    Owners<float> speeds;
-    Owners<int> passages;
-};
-
-CountedWithTorque findCountedWithTorque(const CountingFormulas& formulas, const ZAQObject* table) {
+// What formulas count together with a torque is the speed of a rotor. Other speeds may be anything.
+Owners<float> findSpeeds(const CountingFormulas& formulas, const ZAQObject* table) {
     const FormulaParts allParts(formulas);
-    CountedWithTorque counted;
+    Owners<float> speeds;
     std::set<float> compared; // at their places
     for (const CountingFormula& formula : formulas) {
         if (table && formula.table != table)
@@ -77,41 +46,50 @@ CountedWithTorque findCountedWithTorque(const CountingFormulas& formulas, const 
             continue;
         for (const CountingFormula* part : parts) {
             for (const float speed : part->speeds)
-                counted.speeds[speed].insert(part->owner);
+                speeds[speed].insert(part->owner);
             for (const float speed : part->speedsOfPlaces)
                 if (formula.table)
                     compared.insert(speed);
                 else
-                    counted.speeds[speed].insert(part->owner);
-            for (const int passages : part->multiples)
-                counted.passages[passages].insert(part->owner);
+                    speeds[speed].insert(part->owner);
         }
     }
     for (const float speed : compared)
-        counted.speeds.erase(speed);
-    return counted;
+        speeds.erase(speed);
+    return speeds;
 }
 
-// Of all tables, or one.
-void warnOfOthersAtPlaces(const CountingFormulas& formulas, const ZAQObject* table) {
+// Of all formulas, or those of a table.
+void warnOfOthersAtPlaces(const CountingFormulas& formulas, const ZAQObject* table, const std::set<int>& passages) {
     const FormulaParts allParts(formulas);
-    std::map<const ZAQObject*, NumbersAtPlaces> numbers;
+    std::map<std::pair<const ZAQObject*, std::string>, NumbersAtPlaces> numbers; // by table and name
     for (const CountingFormula& formula : formulas)
-        if (formula.table && (!table || formula.table == table))
-            for (const CountingFormula* part : allParts.find(formula))
-                if (part->asksPlaces)
-                    numbers[formula.table].add(part->text);
-    std::map<std::set<std::string>, std::set<std::string>> tables; // by what they don't agree on
-    for (const auto& [each, atPlaces] : numbers) {
-        const CasesOfTable ofTable(*each);
-        tables[atPlaces.findOthers()].insert(each->getName());
+        if (!table || formula.table == table) {
+            const auto parts = formula.table ? allParts.find(formula) : std::vector{&formula};
+            // "2 * abs(torque_x()@Blades)" may belong to a coefficient. Only macros turn torques to the machine's axis.
+            const bool isOfMacro =
+                std::ranges::any_of(parts, [](auto* part) { return part->names.contains("Axial Direction X"); });
+            for (const CountingFormula* part : parts)
+                numbers[{formula.table, formula.owner}].add(*part, isOfMacro);
+        }
+    Owners<std::string> owners; // of what the results tell otherwise
+    for (const auto& [owner, atPlaces] : numbers) {
+        std::optional<CasesOfTable> ofTable;
+        if (owner.first)
+            ofTable.emplace(*owner.first);
+        std::set<std::string> others = atPlaces.findOtherPassages(passages);
+        if (owner.first)
+            others.merge(atPlaces.findOthers());
+        for (const std::string& other : others)
+            owners[other].insert(owner.second);
     }
-    for (const auto& [others, names] : tables)
-        if (!others.empty())
-            warn(UserMsg("These tables count with what the results don't have: '%1'. Run their macros with what they "
-                         "have:\n\n  %2")
-                     .arg(listNames(names))
-                     .arg(StringUtilities::vectorToString(Names(others.begin(), others.end()), "\n  ")));
+    std::string others;
+    for (const auto& [other, names] : owners)
+        others += "\n  '" + listNames(names) + "': " + other;
+    if (!others.empty())
+        warn(UserMsg("These count with what the results don't have. Run their macros with what they have, or write "
+                     "that:\n%1")
+                 .arg(others));
 }
 
 // Any rotor may be meant, of any case.
@@ -132,28 +110,13 @@ void warnOfSpeeds(const Owners<float>& counted) {
                      .arg(listNames(names)));
 }
 
-// Silent where a row may be a whole wheel, or has data instances, which count by themselves.
-void warnOfMultiples(const Owners<int>& counted, const std::set<int>& known) {
-    if (counted.empty())
-        return;
-    const std::vector<const ZAQObject*> rows = listRows();
-    const std::vector<int> counts = Periods::countPassages(rows);
-    const std::set<int> told(counts.begin(), counts.end());
-    if (told.empty() || told.contains(1) || std::ranges::any_of(rows, isRepeated))
-        return;
-    for (const auto& [passages, names] : counted)
-        if (passages > 1 && !told.contains(passages) && !known.contains(passages))
-            warn(UserMsg("No row of these results has %1 passages round its axis, but these count as many: '%2'. Run "
-                         "their macros with the right number, or write that.")
-                     .arg(passages)
-                     .arg(listNames(names)));
-}
-
 } // namespace
 
 CountedRows findCountedRows(const CountingFormulas& formulas) {
     CountedRows counted;
-    const Owners<int> factors = findFactors(formulas);
+    std::set<int> factors;
+    for (const CountingFormula& formula : formulas)
+        factors.insert(formula.factors.begin(), formula.factors.end());
     if (factors.empty())
         return counted;
     const std::vector<const ZAQObject*> rows = listRows();
@@ -165,45 +128,30 @@ CountedRows findCountedRows(const CountingFormulas& formulas) {
 }
 
 void warnOfCountedRows(const CountedRows& before, const CountingFormulas& formulas) {
-    const Owners<int> factors = findFactors(formulas);
-    std::set<int> told; // once for all rows with as many passages
+    std::set<int> gone;
     for (const auto& [path, passages] : before)
-        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path); domain && factors.contains(passages))
-            if (const int now = Periods::countPassages({domain}).front();
-                now != passages && told.insert(passages).second)
-                warnOfPassages(*domain, passages, now, factors.at(passages));
-    const CountedWithTorque counted = findCountedWithTorque(formulas, nullptr);
-    warnOfOthersAtPlaces(formulas, nullptr);
-    warnOfSpeeds(counted.speeds);
-    warnOfMultiples(counted.passages, told);
+        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
+            domain && Periods::countPassages({domain}).front() != passages)
+            gone.insert(passages);
+    warnOfOthersAtPlaces(formulas, nullptr, gone);
+    warnOfSpeeds(findSpeeds(formulas, nullptr));
 }
 
 void warnOfRowsInTable(const ZAQObject& table) {
     const CountingFormulas formulas = readCountingFormulas();
-    const CountedWithTorque counted = findCountedWithTorque(formulas, &table);
-    warnOfOthersAtPlaces(formulas, &table);
-    warnOfSpeeds(counted.speeds);
-    warnOfMultiples(counted.passages, {});
+    warnOfOthersAtPlaces(formulas, &table, {});
+    warnOfSpeeds(findSpeeds(formulas, &table));
     warnOfFlowsInTable(table);
     findCountedFlows(formulas); // to be remembered
 }
 
 void warnOfRowsCountedTwice(const ZAQObject& table) {
     std::vector<const ZAQObject*> repeated = listRows();
-    std::erase_if(repeated, std::not_fn(isRepeated));
-    CountingFormulas formulas;
-    if (!repeated.empty())
-        addCells(table, formulas);
-    const Owners<int> factors = findFactors(formulas);
-    const std::vector<int> counts = Periods::countPassages(repeated);
-    for (size_t i = 0; i < repeated.size(); ++i)
-        if (counts[i] > 1 && factors.contains(counts[i]))
-            return warn(UserMsg("'%1' multiplies by %2, as many passages as the row of '%3' has. But '%3' has data "
-                                "instances, which count by themselves: %4 passages are there already.")
-                            .arg(table.getName())
-                            .arg(counts[i])
-                            .arg(repeated[i]->getName())
-                            .arg(repeated[i]->getIntValue("Number of Data Instances")));
+    std::erase_if(repeated, [](const ZAQObject* row) { return row->getIntValue("Number of Data Instances") <= 1; });
+    if (repeated.empty())
+        return;
+    const std::vector<int> passages = Periods::countPassages(repeated);
+    warnOfOthersAtPlaces(readCountingFormulas(), &table, {passages.begin(), passages.end()});
 }
 
 } // namespace yol

@@ -29,14 +29,6 @@ float speedOf(const Token& word) {
     return isSpeed ? std::abs(speed) : 0;
 }
 
-// But for those in formulas of circles: "2 * pi" counts no blades.
-bool isFactor(const std::vector<Token>& words, size_t i) {
-    const auto isTimes = [&](size_t at) { return at < words.size() && words[at].is(Symbol::multiply); };
-    const auto isPi = [&](size_t at) { return at < words.size() && words[at].text == "pi"; };
-    const bool isBefore = isTimes(i + 1), isBehind = isTimes(i - 1);
-    return (isBefore || isBehind) && !(isBefore && isPi(i + 2)) && !(isBehind && isPi(i - 2));
-}
-
 // "maxVal(abs(1450 [rev min^-1]))@Blades", but not "maxVal(Pressure / 1500 [Pa])@Blades".
 bool isAtPlace(const std::vector<Token>& words, size_t i) {
     const size_t begin = i > 0 && words[i - 1].is(Symbol::subtract) ? i - 1 : i;
@@ -78,13 +70,9 @@ CountingFormula::CountingFormula(const std::string& ownerName, const std::string
             (isOfPlace ? speedsOfPlaces : speeds).insert(speed);
         if (word.kind == Token::number && !isOfPlace && isReference(words, i))
             references.insert(text.substr(word.position, word.length));
-        if (word.kind != Token::number || !word.text.empty() || word.value < 1 || word.value > 10000 ||
-            word.value != std::round(word.value) || !isFactor(words, i))
-            continue;
-        const int factor = static_cast<int>(word.value);
-        factors.insert(factor);
-        if (is(i + 1, Symbol::multiply) && i + 2 < words.size() && words[i + 2].text == "abs")
-            multiples.insert(factor);
+        if (word.kind == Token::number && word.text.empty() && word.value >= 1 && word.value <= 10000 &&
+            word.value == std::round(word.value) && (is(i + 1, Symbol::multiply) || is(i - 1, Symbol::multiply)))
+            factors.insert(static_cast<int>(word.value));
     }
 }
 

@@ -19,8 +19,7 @@ struct CountingFormula {
     std::string owner; // its name, or that of the table
     std::string text;
     const ZAQObject* table;           // whose cell it is
-    std::set<int> factors;            // whole ones
-    std::set<int> multiples;          // those of "6 * abs(Torque)", as macros count passages
+    std::set<int> factors;            // whole ones: passages may be among them
     std::set<float> speeds;           // radian s^-1, but for these:
     std::set<float> speedsOfPlaces;   // "maxVal(1450 [rev min^-1])@Blades"
     std::set<std::string> references; // "1500 [Pa]" of "Pressure / 1500 [Pa]", not at places either

@@ -1,6 +1,7 @@
 #include "Corvane/src/loading/NumbersAtPlaces.h"
 
 #include "Corvane/src/loading/CountingFormulas.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/FlowingGas.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -8,6 +9,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/Parser.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -101,16 +103,48 @@ bool givesNumbersBack(const std::string& function) {
     return function == "ave" || function.ends_with("Ave") || function.ends_with("Val");
 }
 
+// How many of what lies at the place make up its machine; 0 where the results don't tell it, as for one blade of a
+// whole wheel. A pipe beside a row takes the passages of that, unless it needs sides of its own.
+int countParts(const std::string& place, bool needsSides) {
+    std::vector<const ZAQObject*> rows;
+    try {
+        if (canBeRead())
+            rows = Periods::findRows(FunctionCalculator::instance()->findGeometries({"area", "", place, "", ""}));
+    } catch (const Error&) { // there is no such place
+    }
+    if (rows.empty())
+        return 0;
+    const ZAQObject& row = *rows.front();
+    const int copies = std::max(row.getIntValue("Number of Data Instances"), 1);
+    const auto goesAllRound = findValue(StringUtilities::replaceSubstring(
+        "abs(areaAve(Radial Direction X)@{0}) + abs(areaAve(Radial Direction Y)@{0}) + "
+        "abs(areaAve(Radial Direction Z)@{0}) < 0.1",
+        "{0}", place));
+    if (copies == 1 && goesAllRound && goesAllRound->getVal() != 0)
+        return 1;
+    const int passages = needsSides && Periods::findOwnAngle(row) == 0 ? 1 : Periods::countPassages({&row}).front();
+    return passages > 1 ? passages / copies : 0;
+}
+
 } // namespace
 
-void NumbersAtPlaces::add(const std::string& formula) {
+void NumbersAtPlaces::add(const CountingFormula& formula, bool isOfMacro) {
+    if (!formula.asksPlaces && formula.factors.empty())
+        return;
     std::vector<Node> nodes;
     try {
-        nodes = expressions::parse(formula);
+        nodes = expressions::parse(formula.text);
     } catch (const expressions::error&) { // its object tells
         return;
     }
     for (const Node& node : nodes) {
+        for (const int side : {0, 1})
+            if (node.operation == Operation::multiply)
+                if (const Node& count = nodes[node.operands[side]], &what = nodes[node.operands[1 - side]];
+                    count.kind == Node::number && count.word.empty() &&
+                    std::ranges::count(formula.factors, count.value) > 0)
+                    multiples_.insert({int(count.value), std::string(what.source),
+                                       isOfMacro && what.operation == Operation::absolute});
         if (node.operation == Operation::select)
             if (const Node& other = nodes[node.operands[2]]; other.call.function == "torque")
                 axes_.insert({std::string(nodes[node.operands[0]].source), other.call.axis, other.call.location});
@@ -158,6 +192,17 @@ std::set<std::string> NumbersAtPlaces::findOthers() const {
     for (const std::string& place : rotors)
         if (hasSeveralRotors(place))
             others.insert(UserMsg("a single rotor, but '%1' is of several: ask for each by itself").arg(place));
+    return others;
+}
+
+std::set<std::string> NumbersAtPlaces::findOtherPassages(const std::set<int>& known) const {
+    std::set<std::string> others;
+    for (const auto& [count, what, isMeant] : multiples_)
+        if (isMeant || known.contains(count))
+            for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(what, ""))
+                if (const int parts = countParts(place, count == 1); parts > 0 && parts != count)
+                    others.insert(
+                        UserMsg("%1 times '%2', of which the whole machine has %3").arg(count).arg(place).arg(parts));
     return others;
 }
 

@@ -7,7 +7,9 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -288,6 +290,17 @@ Axis Sides::readAxis(const ZAQObject& settings) const {
 
 bool Periods::wantsAxis(const ZAQObject& domain) {
     return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
+}
+
+std::vector<const ZAQObject*> Periods::findRows(const std::vector<Geometry*>& parts) {
+    std::set<const ZAQObject*> rows;
+    for (const Geometry* part : parts)
+        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                    PointsOfGeometry::findHomeDomain(*part))))
+            if (wantsAxis(*domain))
+                rows.insert(domain);
+    return {rows.begin(), rows.end()};
 }
 
 Triplet Periods::readVector(const ZAQObject& settings, const char* parameter) {

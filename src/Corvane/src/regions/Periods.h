@@ -10,6 +10,7 @@
 
 namespace yol {
 
+class Geometry;
 class ZAQObject;
 
 // How sectors repeat, round the axis of their machine or side by side as in a cascade. All that copies a domain, or
@@ -22,6 +23,7 @@ struct Axis {
 // Of a DOMAIN, or of a transform that the user has made for objects. Throws when it isn't properly defined.
 Axis readAxis(const ZAQObject& settings);
 bool wantsAxis(const ZAQObject& domain); // a component of a machine, or one with coordinates around it
+std::vector<const ZAQObject*> findRows(const std::vector<Geometry*>& parts); // their domains that do
 
 // The boundaries of a case from which a rotation leads to others, for who needs the axes of many domains.
 class TurningSides {

@@ -20,7 +20,6 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -242,16 +241,9 @@ bool PostCalcDomainLimiter::isTurned(const std::vector<Geometry*>& inFirst, cons
 
 // One passage of each of several rows, with another number of blades in each.
 void PostCalcDomainLimiter::checkShares(const std::string& locator, const std::vector<Geometry*>& parts) {
-    std::set<const ZAQObject*> known;
-    for (const Geometry* part : parts)
-        if (const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(
-                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
-                    PointsOfGeometry::findHomeDomain(*part))))
-            if (Periods::wantsAxis(*domain))
-                known.insert(domain);
-    if (known.size() < 2 || !WarningsOnce::isNew("shares of " + locator))
+    const std::vector<const ZAQObject*> domains = Periods::findRows(parts);
+    if (domains.size() < 2 || !WarningsOnce::isNew("shares of " + locator))
         return;
-    const std::vector<const ZAQObject*> domains(known.begin(), known.end());
     const std::vector<int> passages = Periods::countPassages(domains);
     std::map<int, std::string> shares; // with a domain of each
     for (size_t i = 0; i < domains.size(); ++i)

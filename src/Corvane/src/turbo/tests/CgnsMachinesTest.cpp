@@ -1105,7 +1105,7 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     machine.speeds = {{"Rotor", 200}};
     machine.write(folder + "faster.cgns", caseName);
     const std::string addState = "> readstate filename=" + folder + "template.cst, load=false\n",
-                      ofPassages = "has 12 passages round its axis, but these still count as many: 'Sums', 'Whole'.",
+                      ofPassages = "'Sums', 'Whole': 12 times 'Rotor Inlet', of which the whole machine has ",
                       ofSpeed = "Nothing turns at 955 rpm in these results, but these count with it: 'Speed'.";
     loadMachine("other", resultswriter::writePassage);
     EXPECT_TRUE(wasTold(ofPassages));
@@ -1119,7 +1119,7 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheRowsOfTheLastOne) {
     loadMachine("ring", resultswriter::writeStage);
     EXPECT_TRUE(wasTold(ofPassages));
     loadMachine("part", resultswriter::writePassage);
-    EXPECT_TRUE(wasTold("equal parts round its axis now, but these still count it as the whole: 'Ring'."));
+    EXPECT_TRUE(wasTold("'Ring': 1 times 'Rotor Inlet', of which the whole machine has 32"));
 }
 
 // As in a session that was written for another machine: no results have been replaced.
@@ -1128,9 +1128,11 @@ TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
     run("> turbo init\n");
     const int passages = Periods::countPassages({ObjectDB::instance()->getAllObjectsByType("DOMAIN")[0]}).front();
     const auto runWith = [this](int count, const std::string& speed) {
-        make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Flow = " + std::to_string(count) +
-                                                 " * abs(massFlow()@Rotor Inlet); Hourly = 3600 * abs(Flow); Power = " +
-                                                 speed + " * torque_z()@Rotor Blade\nEND\nEND");
+        make("LIBRARY:\nWYL:\nEXPRESSIONS:",
+             "Flow = " + std::to_string(count) +
+                 " * abs(massFlow()@Rotor Inlet); Hourly = 3600 * abs(Flow); Power = " + speed +
+                 " * (ave(Axial Direction X)@Rotor Blade * torque_x()@Rotor Blade + "
+                 "ave(Axial Direction Z)@Rotor Blade * torque_z()@Rotor Blade)\nEND\nEND");
         make("TABLE:Macro\nTABLE CELLS:", "A1 = \"=Flow / Power\"; A2 = \"=Hourly\"\nEND");
         run("> table save=" + folder + "macro.csv, name=Macro\n");
     };
@@ -1139,8 +1141,42 @@ TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
     runWith(passages, "1900 [rev min^-1]");
     EXPECT_TRUE(wasTold("Nothing turns at 1900 rpm in these results, but these count with it: 'Power'."));
     runWith(passages + 1, "Angular Velocity");
-    EXPECT_TRUE(wasTold(" passages round its axis, but these count as many: 'Flow'."));
+    EXPECT_TRUE(wasTold("'Macro': " + std::to_string(passages + 1) + " times 'Rotor Inlet', of which"));
     EXPECT_EQ(warnings, Names());
+}
+
+// Some row has as many, but not that of the place; and a whole wheel is there once.
+TEST_F(CgnsMachines, NamePassagesThatAnotherRowHas) {
+    const auto runWith = [this](const std::string& table, const std::string& ofStator, const std::string& ofRotor) {
+        make("TABLE:" + table + "\nTABLE CELLS:",
+             "A1 = \"=" + ofStator + " * abs(massFlow()@Stator Inlet) * (" + ofRotor +
+                 " * abs(ave(Axial Direction X)@Rotor Blade * torque_x()@Rotor Blade))\"\nEND");
+        run("> table save=" + folder + "table.csv, name=" + table + "\n");
+    };
+    loadMachine("part", resultswriter::writePassage);
+    run("> turbo init\n");
+    const std::vector<int> passages = Periods::countPassages({ObjectDB::instance()->getObjectByPath(domain("Stator")),
+                                                              ObjectDB::instance()->getObjectByPath(domain("Rotor"))});
+    const std::string ofStator = std::to_string(passages[0]), ofRotor = std::to_string(passages[1]),
+                      isWhole = " times 'Rotor Blade', of which the whole machine has 1";
+    runWith("Part", ofStator, ofRotor);
+    EXPECT_EQ(warnings, Names());
+    runWith("Part", ofRotor, ofRotor);
+    EXPECT_TRUE(wasTold("'Part': " + ofRotor + " times 'Stator Inlet', of which the whole machine has " + ofStator));
+    runWith("Part", "1", ofRotor);
+    EXPECT_TRUE(wasTold("'Part': 1 times 'Stator Inlet', of which the whole machine has " + ofStator));
+    runWith("Part", ofStator, ofRotor);
+
+    // Another design beside it, which then gives way to a third one.
+    load("ring.res", resultswriter::writeStage, ", multifile=append", 2000);
+    run("> turbo init\n");
+    runWith("Ring", "1", "1");
+    EXPECT_EQ(warnings, Names());
+    runWith("Ring", "1", ofRotor);
+    EXPECT_TRUE(wasTold("'Ring': " + ofRotor + isWhole));
+    runWith("Ring", "1", "1");
+    run("> load filename=" + folder + "ring.res, multifile=append, case=Case part\n");
+    EXPECT_TRUE(wasTold("'Part': " + ofRotor + isWhole));
 }
 
 // A session with these inputs is played for the next pump.
@@ -1235,7 +1271,7 @@ TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
     run("> table save=" + folder + "circles.csv, name=Circles\n");
     EXPECT_EQ(warnings, Names());
     run(save);
-    EXPECT_TRUE(wasTold("'Power' multiplies by 32, as many passages as the row of 'Rotor' has."));
+    EXPECT_TRUE(wasTold("'Power': 32 times 'Rotor Blade', of which the whole machine has 16"));
 }
 
 // What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows
