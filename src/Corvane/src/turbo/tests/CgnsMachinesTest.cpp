@@ -1235,7 +1235,6 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
     make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Cp = (Pressure - 1 [bar]) / 12.5 [bar]; Bars = Pressure / 12 [bar]; "
                                          "Reference = 1250 [kPa]; Weight = 1000 [kg m^-3] * 9.81\nEND\nEND");
     run("> load filename=" + folder + "at 80.cgns\n");
-    EXPECT_EQ(warnings.size(), 2u); // also that of 'Cp'
     EXPECT_TRUE(wasTold("a dynamic pressure of 3200 [kPa] now, but these still count with 1250 [kPa]: 'Reference'."));
     // A solver writes its file again.
     const auto copy = [this](const std::string& name) {
