@@ -198,7 +198,7 @@ std::set<std::string> NumbersAtPlaces::findOthers() const {
 std::set<std::string> NumbersAtPlaces::findOtherPassages(const std::set<int>& known) const {
     std::set<std::string> others;
     for (const auto& [count, what, isMeant] : multiples_)
-        if (isMeant || known.contains(count))
+        if ((isMeant && count > 1) || known.contains(count)) // one passage may be meant as such
             for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(what, ""))
                 if (const int parts = countParts(place, count == 1); parts > 0 && parts != count)
                     others.insert(

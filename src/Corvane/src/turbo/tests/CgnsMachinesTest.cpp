@@ -1164,7 +1164,7 @@ TEST_F(CgnsMachines, NamePassagesThatAnotherRowHas) {
     runWith("Part", ofRotor, ofRotor);
     EXPECT_TRUE(wasTold("'Part': " + ofRotor + " times 'Stator Inlet', of which the whole machine has " + ofStator));
     runWith("Part", "1", ofRotor);
-    EXPECT_TRUE(wasTold("'Part': 1 times 'Stator Inlet', of which the whole machine has " + ofStator));
+    EXPECT_EQ(warnings, Names()) << "a single passage";
     runWith("Part", ofStator, ofRotor);
 
     // Another design beside it, which then gives way to a third one.
