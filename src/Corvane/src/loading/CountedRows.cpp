@@ -37,7 +37,7 @@ std::string listNames(const std::set<std::string>& names) {
 Owners<float> findSpeeds(const CountingFormulas& formulas, const ZAQObject* table) {
     const FormulaParts allParts(formulas);
     Owners<float> speeds;
-    std::set<float> compared; // at their places
+    Owners<float> compared; // at their places
     for (const CountingFormula& formula : formulas) {
         if (table && formula.table != table)
             continue;
@@ -48,14 +48,16 @@ Owners<float> findSpeeds(const CountingFormulas& formulas, const ZAQObject* tabl
             for (const float speed : part->speeds)
                 speeds[speed].insert(part->owner);
             for (const float speed : part->speedsOfPlaces)
-                if (formula.table)
-                    compared.insert(speed);
-                else
+                if (!formula.table)
                     speeds[speed].insert(part->owner);
+                else
+                    for (const CountingFormula* each : parts)
+                        compared[speed].insert(each->owner);
         }
     }
-    for (const float speed : compared)
-        speeds.erase(speed);
+    for (const auto& [speed, names] : compared)
+        std::erase_if(speeds[speed], [&](const std::string& name) { return names.contains(name); });
+    std::erase_if(speeds, [](const auto& each) { return each.second.empty(); });
     return speeds;
 }
 

@@ -1205,6 +1205,13 @@ TEST_F(CgnsMachines, NameNumbersAtPlacesThatTheyTellOtherwise) {
         EXPECT_TRUE(!*told || wasTold(told));
         EXPECT_EQ(warnings, Names());
     }
+    make("LIBRARY:\nWYL:\nEXPRESSIONS:", "Own = 1450 [rpm] * torque_z()@Rotor Blade\nEND\nEND");
+    std::map<std::string, std::string> inputs = own;
+    inputs["Rotation Speed"] = "1450 [rpm]";
+    runMacro("pumpPerform.cse", inputs);
+    machine.write(folder + "next.cgns", caseName);
+    run("> load filename=" + folder + "next.cgns\n");
+    EXPECT_TRUE(wasTold("these count with it: 'Own'")) << "beside a table that counts with the same";
 }
 
 TEST_F(CgnsMachines, NameTablesThatTakeSeveralRotorsForOne) {
