@@ -1643,7 +1643,7 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
 // The timesteps around tell well what a die stores whose side swings: also when hardly any heat passes that for a
 // moment. Where the side becomes hot at once between two timesteps, they don't.
 TEST_F(HeatBalances, NameAHotSideOnlyWhereItChangesAtOnce) {
-    constexpr double capacity = 2e6, depth = 1.5, cycle = std::numbers::pi * capacity * depth * depth; // 1 W/m/K
+    constexpr double capacity = 2e6, depth = 1, cycle = std::numbers::pi * capacity * depth * depth; // 1 W/m/K
     constexpr int steps = 20, cells = 12;
     const struct {
         const char* name;
@@ -1678,7 +1678,7 @@ TEST_F(HeatBalances, NameAHotSideOnlyWhereItChangesAtOnce) {
                    {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}},
                     with(zone("Die", {cells + 1, 4, 4, cells, 3, 3, 0, 0, 0}, lattice(cells + 1, 4, 4)), parts)})});
         warnings.clear();
-        for (int i = 1; i <= steps; ++i) {
+        for (int i = 3; i <= steps - 2; ++i) { // those with two others on each side
             run("> load timestep=" + std::to_string(i) + "\n");
             findHeatInto("Hot");
         }
