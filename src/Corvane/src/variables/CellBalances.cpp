@@ -696,6 +696,7 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessedHeats(const std::
         heat.rounding = float(inside.findRounding(i)) * area;
         if (fields[cell.mesh].stored.heatIn) {
             heat.byNearest = more.byNearest[open.cell] * share;
+            heat.warming = inside.stored[open.cell] * cell.volume * share;
             heat.stored = std::abs(more.byShare[open.cell] * share);
         } else
             heat.stored = std::max(-made[open.cell] * cell.volume * share, 0.f);

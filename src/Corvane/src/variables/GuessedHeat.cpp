@@ -26,7 +26,7 @@ struct Told {
 
 bool isGuessed(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
                const std::vector<GuessedHeat>& heats) {
-    constexpr double considerable = 0.12, little = 0.1; // the latter: beside all that passes the solid
+    constexpr double considerable = 0.12, little = 0.1; // the latter: of all that passes the solid or warms it up
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     GuessedHeat all;
@@ -39,8 +39,10 @@ bool isGuessed(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo&
             });
     double passing = 0;
     for (const GuessedHeat& one : heats)
-        passing += std::abs(double(one.heat));
-    return all.findUnsure() > considerable * std::max(std::abs(double(all.heat)), little * passing);
+        passing += std::abs(double(one.heat)) + std::abs(double(one.warming));
+    // In a swing hardly any heat passes for a moment, while much goes on between the cells.
+    return all.findUnsure() >
+           considerable * std::max({std::abs(double(all.heat)), std::abs(double(all.warming)), little * passing});
 }
 
 } // namespace

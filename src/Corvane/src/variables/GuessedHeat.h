@@ -13,18 +13,22 @@ class Geometry;
 // depends on.
 struct GuessedHeat {
     float heat = 0;
-    float byNearest = 0; // how much more it would be by the nearest other timestep alone
+    float byNearest = 0; // how much more it would be by the nearest other timestep
     // What warms up the cell or leaves it as it cools down, where only the cells farther inside let guess that.
     float stored = 0;
     float rounding = 0; // of the temperatures
+    float warming = 0;  // the cell, as the timesteps tell it
 
     void operator+=(const GuessedHeat& other) {
         heat += other.heat;
         byNearest += other.byNearest;
         stored += other.stored;
         rounding += other.rounding;
+        warming += other.warming;
     }
-    GuessedHeat operator*(float part) const { return {heat * part, byNearest * part, stored * part, rounding * part}; }
+    GuessedHeat operator*(float part) const {
+        return {heat * part, byNearest * part, stored * part, rounding * part, warming * part};
+    }
     double findUnsure() const {
         constexpr double part = 0.3; // of such a guess, that is wrong now and then
         return std::abs(double(byNearest)) + part * double(stored) - double(rounding);

@@ -262,8 +262,11 @@ std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const
     findMore(&GuessedHeat::byNearest, [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
     if (share.otherwise != share.counting)
         findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
-    for (GuessedHeat& heat : guessed)
-        heat.stored = std::abs(heat.stored);
+    for (size_t i = 0; i < stored.size(); ++i) {
+        guessed[i].stored = std::abs(guessed[i].stored);
+        if (isOnSide[i])
+            guessed[i].warming = float(share.counting * stored[i].now * balances[i].volume);
+    }
     return guessed;
 }
 

@@ -10,10 +10,42 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace yol {
 
 constexpr size_t stepsForRate = 3;
+
+// The timesteps that tell the rate, and the next one on each side of them, which has no share in that. The curve
+// through them follows a swing, which bends beside them as it does there. Where it doesn't, something may have changed
+// at once in between: so the slope to the nearest other timestep takes the bend from beside.
+static std::vector<Instant> findSteps(const TROVDIImp& results) {
+    const std::vector<Instant> forRate = findInstantsAround(results, stepsForRate),
+                               wide = findInstantsAround(results, stepsForRate + 2);
+    if (wide.size() <= forRate.size())
+        return forRate;
+    const auto first = std::ranges::find(wide, forRate.front().timestep, &Instant::timestep);
+    const bool isBefore = first != wide.begin(), isAfter = first + stepsForRate != wide.end();
+    std::vector<Instant> steps(first - isBefore, first + stepsForRate + isAfter);
+    for (Instant& step : steps)
+        step.share = step.shareOfNearest = 0;
+    std::ranges::copy(forRate, steps.begin() + isBefore);
+    const double toNearest = -1 / std::ranges::find(forRate, 0, &Instant::time)->shareOfNearest;
+    const auto takeBend = [&](std::span<Instant> three) {
+        for (Instant& one : three) {
+            double bend = 2;
+            for (const Instant& other : three)
+                if (&other != &one)
+                    bend /= one.time - other.time;
+            one.shareOfNearest -= bend * toNearest / 2 / (isBefore + isAfter);
+        }
+    };
+    if (isBefore)
+        takeBend(std::span(steps).first(stepsForRate));
+    if (isAfter)
+        takeBend(std::span(steps).last(stepsForRate));
+    return steps;
+}
 
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
     : mesh_(mesh), temperature_(temperature), results_(results) {
@@ -22,14 +54,16 @@ StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperatur
 }
 
 void StoredHeat::readSteps() {
-    for (const Instant& instant : findInstantsAround(results_, stepsForRate)) {
-        std::shared_ptr<const Variable> values = readInElements(temperature_, mesh_, results_, instant.timestep);
-        if (!values) {
-            steps_.clear();
-            return;
-        }
-        steps_.push_back({instant, values, ElementValues(*values, mesh_)});
-    }
+    const auto read = [&](const std::vector<Instant>& instants) {
+        steps_.clear();
+        for (const Instant& instant : instants)
+            if (std::shared_ptr<const Variable> values =
+                    readInElements(temperature_, mesh_, results_, instant.timestep))
+                steps_.push_back({instant, values, ElementValues(*values, mesh_)});
+        return steps_.size() == instants.size();
+    };
+    if (!read(findSteps(results_)) && !read(findInstantsAround(results_, stepsForRate)))
+        steps_.clear();
 }
 
 double StoredHeat::findRate(const Shape& element, size_t from) const {
@@ -43,8 +77,10 @@ double StoredHeat::findRate(const Shape& element, size_t from) const {
 bool StoredHeat::isSteady() const {
     constexpr double most = 0.3; // that it changes by, beside the larger rate
     constexpr size_t grain = 1 << 14;
-    if (steps_.size() < 3 || steps_[0].instant.time >= 0)
+    if (steps_.size() < stepsForRate || steps_[0].instant.time >= 0)
         return false;
+    const auto shown = std::ranges::find(steps_, 0, [](const Step& step) { return step.instant.time; });
+    const size_t first = std::min(size_t(shown - steps_.begin()) - 1, steps_.size() - stepsForRate);
     const NumberedElements elements(mesh_);
     const size_t count = mesh_.getElementVolumes().size();
     struct Sums {
@@ -55,7 +91,7 @@ bool StoredHeat::isSteady() const {
         Sums& sums = ofBlocks[begin / grain];
         for (size_t i = begin; i < end; ++i) {
             const Shape element = elements[uint32_t(i)];
-            const double before = findRate(element, 0), after = findRate(element, 1);
+            const double before = findRate(element, first), after = findRate(element, first + 1);
             sums.changes += std::abs(after - before);
             sums.rates += std::max(std::abs(before), std::abs(after));
         }
@@ -106,10 +142,11 @@ StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
     return {float(rise * capacity), float(byNearest * capacity)};
 }
 
-StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
+// At each node how fast the temperature rises, and that by the nearest timestep; none where one of them lacks it.
+static std::vector<std::array<double, 2>> readRises(const DomainGeometry& mesh, const std::string& temperature,
+                                                    TROVDIImp& results, const std::vector<Instant>& instants) {
     const size_t count = mesh.getVertices().size();
-    std::vector<std::array<double, 2>> rises(count);
-    const std::vector<Instant> instants = findInstantsAround(results, stepsForRate);
+    std::vector<std::array<double, 2>> rises(instants.empty() ? 0 : count);
     for (const Instant& instant : instants)
         try {
             const trovdi::DIFieldData read = results.readVertexVariable(temperature, mesh.getName(), instant.timestep);
@@ -126,8 +163,16 @@ StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string&
         } catch (const trovdi::DIFailure&) { // who asks for that timestep itself is told
             return {};
         }
-    if (instants.empty())
+    return rises;
+}
+
+StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
+    std::vector<std::array<double, 2>> rises = readRises(mesh, temperature, results, findSteps(results));
+    if (rises.empty())
+        rises = readRises(mesh, temperature, results, findInstantsAround(results, stepsForRate));
+    if (rises.empty())
         return {};
+    const size_t count = rises.size();
     std::array<const FloatYOLVector*, 2> capacity{};
     if (const auto found = findCapacity(mesh.getName(), results))
         std::ranges::transform(*found, capacity.begin(), [&](const Variable* values) {

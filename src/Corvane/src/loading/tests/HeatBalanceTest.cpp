@@ -1640,6 +1640,52 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
     }
 }
 
+// The timesteps around tell well what a die stores whose side swings: also when hardly any heat passes that for a
+// moment. Where the side becomes hot at once between two timesteps, they don't.
+TEST_F(HeatBalances, NameAHotSideOnlyWhereItChangesAtOnce) {
+    constexpr double capacity = 2e6, depth = 1, cycle = std::numbers::pi * capacity * depth * depth; // 1 W/m/K
+    constexpr int steps = 20, cells = 12;
+    const struct {
+        const char* name;
+        std::function<double(double, double)> warmth; // by the depth and the part of the cycle
+        bool isNamed;
+    } cases[] = {
+        {"swings",
+         [](double x, double part) { return std::exp(-x / depth) * std::sin(2 * std::numbers::pi * part - x / depth); },
+         false},
+        {"becomes hot at once",
+         [](double x, double part) {
+             const double since = part - 0.42;
+             return since > 0 ? std::erfc(x / std::sqrt(4 * since * cycle / capacity)) : 0;
+         },
+         true}};
+    for (const auto& [name, warmth, isNamed] : cases) {
+        SCOPED_TRACE(name);
+        Nodes parts = {conditions({condition("Hot", "Vertex", {1, 1, 1, 1, 4, 4})})};
+        Reals times;
+        for (int i = 0; i < steps; ++i) {
+            times.push_back(cycle * (i + 1) / steps);
+            Reals temperatures;
+            for (int cell = 0; cell < cells * 9; ++cell)
+                temperatures.push_back(500 + 100 * warmth(cell % cells + 0.5, double(i) / steps));
+            parts.push_back(
+                solution("Step" + std::to_string(i),
+                         {location("CellCenter"), array("Temperature", temperatures),
+                          array("ThermalConductivity", Reals(cells * 9, 1)), array("Density", Reals(cells * 9, 4000)),
+                          array("SpecificHeatPressure", Reals(cells * 9, capacity / 4000))}));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}},
+                    with(zone("Die", {cells + 1, 4, 4, cells, 3, 3, 0, 0, 0}, lattice(cells + 1, 4, 4)), parts)})});
+        warnings.clear();
+        for (int i = 3; i <= steps - 2; ++i) { // those with two others on each side
+            run("> load timestep=" + std::to_string(i) + "\n");
+            findHeatInto("Hot");
+        }
+        EXPECT_EQ(allWarnings().find("through 'Hot'") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
 // Between two flows: 3 W/m^2 come from the first one, 1 W/m^2 goes into the other, and the rest warms up a plate of two
 // cells, which by themselves would pass on 2 W/m^2.
 TEST_F(HeatBalances, TellWhatFlowsGiveAThinPlateThatWarmsUp) {
