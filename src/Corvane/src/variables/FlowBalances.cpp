@@ -62,7 +62,8 @@ class FlowBalances {
             if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
                 continue;
             Triplet slope = flows_.slopes[i];
-            double in = double(gains_[i].net) + findMade(i, *sources) * double(sides_.cells[i].volume);
+            const double made = findMade(i, *sources) * double(sides_.cells[i].volume);
+            double in = double(gains_[i].net) + made;
             walls.clear();
             for (const SideCells::Open& open : sides_.opensOf(i))
                 if (passed.contains(open.faceSet)) {
@@ -70,11 +71,13 @@ class FlowBalances {
                     in += double(slope.dot(open.area) * flows_.conductivities[i]);
                 } else
                     walls.push_back(&open);
-            const double wanted = (sources->carried * findCarried(i, slope) - in) / double(flows_.conductivities[i]);
+            const auto conductivity = double(flows_.conductivities[i]);
+            const double wanted = (sources->carried * findCarried(i, slope) - in) / conductivity;
             if (!std::isnan(wanted))
-                share(wanted, walls, expected, [&](const SideCells::Open& open, double outwards) {
-                    slopes.push_back({outer[open.face], outwards, 1});
-                });
+                share({wanted, std::abs(made) / conductivity}, walls, expected,
+                      [&](const SideCells::Open& open, double outwards) {
+                          slopes.push_back({outer[open.face], outwards, 1});
+                      });
         }
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
@@ -85,6 +88,10 @@ class FlowBalances {
     struct Sources {
         double carried; // what the flow takes along, beside what spreads
         double made;    // by volume
+    };
+    struct Balance { // slopes by area, outwards
+        double wanted;
+        double unsure; // what is made in the cell is a guess, and may be none or twice as much
     };
 
     // Everything spreads alike unless the file tells it.
@@ -168,9 +175,9 @@ class FlowBalances {
         return volume > 0 ? sum / volume : sources.made;
     }
 
-    // In an edge each wall has its part of what they are off by. `wanted`: slopes by area, outwards.
-    static void share(double wanted, const std::vector<const SideCells::Open*>& walls, const TripletYOLVector& expected,
-                      auto visit) {
+    // In an edge each wall has its part of what they are off by: only what the balance surely tells.
+    static void share(const Balance& balance, const std::vector<const SideCells::Open*>& walls,
+                      const TripletYOLVector& expected, auto visit) {
         const auto expectedAt = [&](const SideCells::Open* wall) {
             return double(expected[wall->face].dot(wall->area));
         };
@@ -179,9 +186,11 @@ class FlowBalances {
             sum += expectedAt(wall);
             all += std::abs(expectedAt(wall));
         }
+        const double apart = balance.wanted - sum,
+                     off = std::copysign(std::max(std::abs(apart) - balance.unsure, 0.), apart);
         for (const SideCells::Open* wall : walls) {
             const double own = expectedAt(wall), part = all > 0 ? std::abs(own) / all : 1 / double(walls.size());
-            visit(*wall, (own + (wanted - sum) * part) / double(wall->area.length()));
+            visit(*wall, (own + off * part) / double(wall->area.length()));
         }
     }
 

@@ -341,7 +341,8 @@ TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAway) {
     };
     for (const auto& [name, field, speed] : {Fluid{"past walls at rest", {-1, 0, 1, -0.5}, {0, 1, -1}},
                                              {"with the heated wall", {-1, 1.5, -0.5, 0}, {1, -1, 0}},
-                                             {"past walls, and makes heat", {-1, -1.5, 0, 0}, {0, 1, -1}}})
+                                             {"past walls, and makes heat", {-1, -1.5, 0, 0}, {0, 1, -1}},
+                                             {"with the heated wall, and warms up", {-1, 1.5, 0.5, -0.5}, {1, -1, 0}}})
         for (const auto& [shape, lean, phase] : {std::tuple("hexahedra", 0., ""),
                                                  {"hexahedra", 0., "Water."},
                                                  {"prisms", 0., ""},
