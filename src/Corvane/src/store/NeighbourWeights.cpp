@@ -49,16 +49,18 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
     std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
     uint32_t last = element;
-    double least = 0; // half as far as the one before: others of the last row lie a little behind it, too
+    TripletD middle = wayToCentre(own, vertices_, from);
+    const auto findStep = [&](uint32_t other) { return middle - wayToCentre(around_[other], vertices_, from); };
+    double length = 0; // of the step to the last one, along the way
     for (; rows > 0; --rows) {
-        const TripletD middle = wayToCentre(around_[last], vertices_, from);
         collectBehind(ahead, last);
         double most = 0, behind = 0; // straight behind it lies the next one of its row
         std::optional<uint32_t> next;
         for (const uint32_t other : elements_) {
-            const TripletD step = middle - wayToCentre(around_[other], vertices_, from);
+            const TripletD step = findStep(other);
             const double there = step.dot(TripletD(way));
-            if (const double straight = there / step.length(); straight > most && there > least) {
+            // Others of the last row lie a little behind it, too.
+            if (const double straight = there / step.length(); straight > most && there > length / 2) {
                 most = straight;
                 behind = there;
                 next = other;
@@ -66,12 +68,19 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
         }
         if (!next)
             return {};
-        least = behind / 2;
+        length = behind;
         if (rows > 1)
             std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
         last = *next;
+        middle = wayToCentre(around_[last], vertices_, from);
     }
     collectBehind(ahead, last);
+    // What changes before the last one belongs to the step before: a front that showed in both would look like a decay.
+    std::erase_if(elements_, [&](uint32_t other) { return findStep(other).dot(TripletD(way)) < -length / 3; });
+    const bool isAnyBehind =
+        std::ranges::any_of(elements_, [&](uint32_t other) { return findStep(other).dot(TripletD(way)) > length / 2; });
+    if (!isAnyBehind)
+        return {}; // the row ends there
     return weigh(element, way);
 }
 

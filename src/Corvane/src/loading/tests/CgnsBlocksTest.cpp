@@ -871,30 +871,43 @@ TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
     }
 }
 
-// What lies a little behind the last prisms is beside them, and tells nothing of the way to the opening.
-TEST_F(CgnsBlocks, TellTheirPressureAtAnOpeningBehindThreePrisms) {
-    constexpr int length = 3, width = 4;
-    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, width, 2}, .isUnstructured = true}.makeZones()[0];
-    cutIntoPrisms(zone, prismsAlongZ);
-    Reals pressure;
-    for (int cell = 0; cell < length * width * 2; ++cell)
-        for (const double part : {2. / 3, 1. / 3})
-            pressure.push_back(100 - cell % length - part);
-    for (Node& part : zone.children)
-        if (part.label == "FlowSolution_t")
-            part.children = {location("CellCenter"),
-                             array("Density", Reals(pressure.size(), 1)),
-                             array("Pressure", pressure),
-                             array("VelocityX", Reals(pressure.size(), 1)),
-                             array("VelocityY", Reals(pressure.size())),
-                             array("VelocityZ", Reals(pressure.size()))};
-        else if (part.label == "ZoneBC_t")
-            std::ranges::find(part.children, "High X", &Node::name)->data = "BCOutflow";
-    const std::string path = folder + "three.cgns";
-    writeFile(path, {base("Base", 3, {zone})});
-    run("> load filename=" + path + "\n");
-    for (const char* extreme : {"minVal", "maxVal"})
-        EXPECT_NEAR(calculate(extreme, "High X", "Pressure"), 100 - length, 0.01) << extreme;
+// What lies a little behind the last prisms is beside them, and tells nothing of the way to the opening. Each step
+// behind these tells of its own change: so a front is seen as such.
+TEST_F(CgnsBlocks, TellTheirPressureAtAnOpeningBehindPrisms) {
+    constexpr int width = 4;
+    const struct {
+        const char* name;
+        int length;
+        std::function<double(double)> pressure; // by the way from the opening
+        double atOpening;
+    } cases[] = {{"three in a row", 3, [](double way) { return 100 + way; }, 100},
+                 {"a front", 6, [](double way) { return way < 1   ? 400
+                                                        : way < 2 ? 320
+                                                                  : 300; }, 400}};
+    for (const auto& each : cases) {
+        const int length = each.length;
+        Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, width, 2}, .isUnstructured = true}.makeZones()[0];
+        cutIntoPrisms(zone, prismsAlongZ);
+        Reals pressure;
+        for (int cell = 0; cell < length * width * 2; ++cell)
+            for (const double part : {2. / 3, 1. / 3})
+                pressure.push_back(each.pressure(length - cell % length - part));
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"),
+                                 array("Density", Reals(pressure.size(), 1)),
+                                 array("Pressure", pressure),
+                                 array("VelocityX", Reals(pressure.size(), 1)),
+                                 array("VelocityY", Reals(pressure.size())),
+                                 array("VelocityZ", Reals(pressure.size()))};
+            else if (part.label == "ZoneBC_t")
+                std::ranges::find(part.children, "High X", &Node::name)->data = "BCOutflow";
+        const std::string path = folder + "prisms.cgns";
+        writeFile(path, {base("Base", 3, {zone})});
+        run("> load filename=" + path + "\n");
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "High X", "Pressure"), each.atOpening, 0.01) << each.name << ": " << extreme;
+    }
 }
 
 TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
