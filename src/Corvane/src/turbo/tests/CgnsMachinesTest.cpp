@@ -1184,7 +1184,8 @@ TEST_F(CgnsMachines, NameNumbersAtPlacesThatTheyTellOtherwise) {
     loadMachine("pump", resultswriter::writePumpAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
-    machine.write(folder + "water.cgns", caseName);
+    for (const char* file : {"water.cgns", "next.cgns"})
+        machine.write(folder + file, caseName);
     loadFile("water.cgns");
     const std::map<std::string, std::string> own = {
         {"Inlet Region", "Stator Inlet"},   {"Outlet Region", "Rotor Outlet"},
@@ -1209,7 +1210,6 @@ TEST_F(CgnsMachines, NameNumbersAtPlacesThatTheyTellOtherwise) {
     std::map<std::string, std::string> inputs = own;
     inputs["Rotation Speed"] = "1450 [rpm]";
     runMacro("pumpPerform.cse", inputs);
-    machine.write(folder + "next.cgns", caseName);
     run("> load filename=" + folder + "next.cgns\n");
     EXPECT_TRUE(wasTold("these count with it: 'Own'")) << "beside a table that counts with the same";
 }
