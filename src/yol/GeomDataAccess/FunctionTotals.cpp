@@ -186,8 +186,6 @@ void FunctionTotals::add(Geometry& whole) {
     if (missing != variables.end())
         return noteAbsent(*missing, *part);
     const size_t known = addPoints(program, *points, *part);
-    if (known > 0 && location == VarLocation::Vertex && isExtreme() && part->getNumFaces() > 0)
-        reachMean(*part);
     if (known == 0 && points->size() > 0 && call_.function != "probe") // who asks at a point sees that nothing is there
         noteAbsent(findUndefined(variables, *points, value_), *part);
     for (const LackFinder find : lackFinders)
@@ -197,25 +195,6 @@ void FunctionTotals::add(Geometry& whole) {
         gaps_.lookAtDifferences(variables, *points, PointsOfGeometry::findHomeDomain(*part));
     if (location == VarLocation::Vertex)
         parts_.push_back({part, program, points});
-}
-
-// Where a field bends or jumps, as where a heater begins, the faces of a cut tell more than its corners, which have the
-// means of the cells around. So their mean may lie beyond the extremes, which then reach as far.
-void FunctionTotals::reachMean(Geometry& part) {
-    LocatorCall call = call_;
-    call.function = "areaAve";
-    const ExpressionProgram program = compileFor(call, value_, part, weights_);
-    const Names variables = program.variables();
-    if (chooseLocation(part, {value_}, variables, findResult(call.function)) != VarLocation::Face)
-        return;
-    WeightedPoints faces(part, VarLocation::Face);
-    if (!std::ranges::all_of(variables, [&](const auto& name) { return faces.fetch(name); }))
-        return;
-    if (const ExpressionTotals onFaces = ExpressionEvaluator::total(program, faces); onFaces.weightSum > 0) {
-        const double mean = onFaces.weightedSum / onFaces.weightSum;
-        totals_.minimum = std::min(totals_.minimum, mean);
-        totals_.maximum = std::max(totals_.maximum, mean);
-    }
 }
 
 void FunctionTotals::noteAbsent(const std::string& variable, const Geometry& part) {
@@ -291,7 +270,8 @@ Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, const Names& varia
 
 size_t FunctionTotals::addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part) {
     const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
-    if (ofPart.count < points.size() && !isExtreme())
+    const bool isExtreme = result_ == FunctionResult::minimum || result_ == FunctionResult::maximum;
+    if (ofPart.count < points.size() && !isExtreme)
         gaps_.look(value_, points, part);
     gaps_.addPoints(points.size());
     totals_ += ofPart;

@@ -40,8 +40,6 @@ class FunctionTotals {
     ExpressionProgram compile(Geometry& geometry);
     // Null when nothing of it does.
     Geometry* findPartThatCounts(Geometry& whole, const std::vector<std::string>& variables);
-    bool isExtreme() const { return result_ == FunctionResult::minimum || result_ == FunctionResult::maximum; }
-    void reachMean(Geometry& part);
     // Returns how many of them have a value.
     size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
     // The place, or a part of it, has no value of this variable.

@@ -110,10 +110,8 @@ TEST_F(CgnsWriters, HalveTheirCells) {
         "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\nEND\n"
         "PLANE:Along\n  Option = ZX Plane\n  Y = 4.25 [m]\nEND\n");
     EXPECT_NEAR(calculate("areaAve", "Along", "Pressure"), 1018, 1e-3);
-    EXPECT_EQ(calculate("countTrue", "Between", "abs(Pressure - 1024 [Pa]) > 0.001 [Pa]"), 0);
     for (const char* function : {"minVal", "maxVal"}) {
-        EXPECT_NEAR(calculate(function, "Between", "Pressure"), 1024, 0.05)
-            << function << ", up to the mean of the faces";
+        EXPECT_NEAR(calculate(function, "Between", "Pressure"), 1024, 1e-3) << function;
         EXPECT_NEAR(calculate(function, "Air", "Slope X"), 3, 1e-3) << function;
     }
 }
