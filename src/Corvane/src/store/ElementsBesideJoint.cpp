@@ -160,8 +160,9 @@ class ElementsBesideJoint::Mixture {
         return areShared;
     }
 
-    // Where a cut has nothing in common with others, it takes what walls have, and its own elements tell the rest.
-    void keepForCut(std::vector<float>& values) const {
+    // Where a cut has nothing in common with others, it takes what walls have, and its own elements tell the rest. In
+    // still water a joint may look like the bed: there it stays as it was `mixed`.
+    void keepForCut(const std::vector<float>& mixed, std::vector<float>& values) const {
         const std::vector<char> areShared = findShared();
         const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
         std::vector<size_t> walls;
@@ -170,6 +171,8 @@ class ElementsBesideJoint::Mixture {
                 std::fill_n(&values[i * components_], components_, UNDEFINED);
             else if (!areShared[i])
                 walls.push_back(i);
+            else
+                std::copy_n(&mixed[i * components_], components_, &values[i * components_]);
         if (variable_.isVector() && isVelocityOfResults(variable_.getName()))
             stopAtWalls(walls, values);
     }
@@ -650,10 +653,11 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
             mixture.mix(type, values);
+            const std::vector<float> mixed = values;
             if (faces_ == Faces::inCut || !mixture.isShared())
                 goOnToWalls(variable, values);
             if (faces_ == Faces::inCut)
-                mixture.keepForCut(values);
+                mixture.keepForCut(mixed, values);
             return;
         }
         std::vector<float> all;

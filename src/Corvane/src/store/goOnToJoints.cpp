@@ -7,6 +7,7 @@
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/SidesOfJoints.h"
+#include "Corvane/src/store/StaticPressure.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -214,7 +215,8 @@ void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
     Flows flows(meshes.size());
     for (Variable* variable : variables)
         if (const auto mesh = std::ranges::find(meshes, variable->getDomain(), &DomainGeometry::getName);
-            mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()))
+            mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()) &&
+            !StaticPressure::find(*variable, results)) // it turns at a waterline, which may lie beside the joint
             flows[size_t(mesh - meshes.begin())] = std::make_unique<Flow>(**mesh, *variable);
     if (std::ranges::count_if(flows, [](const auto& flow) { return flow != nullptr; }) < 2)
         return;
