@@ -1,5 +1,6 @@
 #include "Corvane/src/reports/ReportBuilder.h"
 
+#include "Corvane/src/loading/CountingFormulas.h"
 #include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/reports/ReportItems.h"
@@ -27,7 +28,6 @@
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
-#include "yol/ZAQParseUtilities/TableCell.h"
 
 #include <filesystem>
 #include <iostream>
@@ -86,11 +86,11 @@ void noteFigure(const ZAQObject& view) {
 std::string findCaseOfTable(const ZAQObject& table) {
     if (const std::string chosen = table.getValue("Table Default Case Name"); !chosen.empty())
         return chosen;
+    CountingFormulas cells;
+    addCells(table, cells);
     std::set<std::string> formulas;
-    for (const ZAQObject* cells : table.getChildObjectsByType("TABLE CELLS"))
-        for (const auto& [address, value] : cells->getParams())
-            if (const std::string text = TableCell::read(value).text; text.starts_with('='))
-                formulas.insert(text.substr(1));
+    for (const CountingFormula& cell : cells)
+        formulas.insert(cell.text);
     const std::set<std::string> named = findNamedCases(formulas);
     const Names own = StringUtilities::stringToVector(findOwnCases(table), ',');
     return named.size() == 1 ? *named.begin() : own.empty() ? DataConversionInfo::activeCaseName() : own.front();

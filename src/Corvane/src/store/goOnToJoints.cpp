@@ -212,11 +212,13 @@ void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
     if (!isCgns(results))
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    // The pressure of still water turns at its surface, which may lie beside the joint.
+    const auto still = StaticPressure::findInAll({variables.begin(), variables.end()}, results);
     Flows flows(meshes.size());
     for (Variable* variable : variables)
         if (const auto mesh = std::ranges::find(meshes, variable->getDomain(), &DomainGeometry::getName);
             mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()) &&
-            !StaticPressure::find(*variable, results)) // it turns at a waterline, which may lie beside the joint
+            !still.contains(variable->getDomain()))
             flows[size_t(mesh - meshes.begin())] = std::make_unique<Flow>(**mesh, *variable);
     if (std::ranges::count_if(flows, [](const auto& flow) { return flow != nullptr; }) < 2)
         return;
