@@ -9,6 +9,7 @@
 #include "Corvane/src/store/FlowIntoLastCells.h"
 #include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/MotionOfMesh.h"
 #include "Corvane/src/store/NumberedElements.h"
@@ -171,9 +172,13 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
 
 using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
 
-// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't.
+// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
+// frame of its own sees them, the walls stand still.
 static void subtractFlowsToWalls(const DomainGeometry& mesh, const CellsBehindFaces& cells, TROVDIImp& results,
                                  FlowsBehind& flows) {
+    const std::string& domain = mesh.getNameInFile();
+    if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
+        return;
     const NumberedElements elements(mesh);
     const MotionOfMesh& motion = MotionOfMesh::find(mesh, results);
     for (size_t i = 0; i < flows.size(); ++i)
@@ -256,8 +261,7 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
             mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindFaces>, 16>>().get(
                 {surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
         FlowsBehind behind = findFlowsBehind(variable, type, *cells, faces.size());
-        if (results.hasMovingVertices(mesh.getNameInFile()))
-            subtractFlowsToWalls(mesh, *cells, results, behind);
+        subtractFlowsToWalls(mesh, *cells, results, behind);
         return behind;
     };
     const FlowsBehind behind = findBehind(2);

@@ -37,7 +37,7 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_); });
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
-    if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
+    if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
     for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
         wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
