@@ -27,7 +27,7 @@ CellsBehindFaces::CellsBehindFaces(const DomainGeometry& mesh, const std::vector
     const ElementsAround around(mesh, addNeighbours(mesh, areOnFaces, depth));
     for (const auto& [number, ownSide] : faces) {
         const std::vector<EndOfRow> row = collectRow({elements[number], number, ownSide}, depth, around);
-        rows_.push_back({elements_.size(), opens_.size()});
+        rows_.push_back({elements_.size(), opens_.size(), walls_.size()});
         if (row.size() < depth)
             continue;
         const auto addElement = [&](uint32_t element) {
@@ -48,7 +48,7 @@ CellsBehindFaces::CellsBehindFaces(const DomainGeometry& mesh, const std::vector
         if (const int ahead = findOppositeSide(last); ahead >= 0)
             addSide({last.element, last.number, ahead}, addElement(last.number), mesh, around, isClosed, true);
     }
-    rows_.push_back({elements_.size(), opens_.size()});
+    rows_.push_back({elements_.size(), opens_.size(), walls_.size()});
 }
 
 void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const DomainGeometry& mesh,
@@ -59,7 +59,9 @@ void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const DomainGeo
         return; // on an axis
     const EndOfRow beyond = findBeyond(side, around);
     if (!beyond.element) {
-        if (!isClosed || !isClosed({side.number, side.side}))
+        if (const Face face{side.number, side.side}; isClosed && isClosed(face))
+            walls_.push_back(face);
+        else
             opens_.push_back({own, area});
         return;
     }

@@ -20,10 +20,14 @@ class CellsBehindFaces {
     CellsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
                      const IsClosed& isClosed = nullptr);
 
+    // The closed sides of the row behind a face.
+    std::span<const Face> getWalls(size_t face) const {
+        return std::span(walls_).subspan(rows_[face].firstWall, rows_[face + 1].firstWall - rows_[face].firstWall);
+    }
     // Those whose velocities tell, for all faces.
     const std::vector<int>& getElements() const { return elements_; }
     struct Flow {
-        double through;  // the face, outwards
+        double through;  // the face, outwards, while all walls stand still
         double sideways; // out of the row behind it
     };
     // By the velocities in the elements above. Not numbers where there is no such row, or where more than this part of
@@ -32,9 +36,9 @@ class CellsBehindFaces {
 
   private:
     struct Row {
-        size_t firstElement, firstOpen; // their ends are the next row's
-        size_t firstAhead = 0;          // of the elements: those at the side where the row goes on
-        TripletD area{};                // of the face
+        size_t firstElement, firstOpen, firstWall; // their ends are the next row's
+        size_t firstAhead = 0;                     // of the elements: those at the side where the row goes on
+        TripletD area{};                           // of the face
     };
     struct Open {
         size_t element; // position in the list
@@ -48,6 +52,7 @@ class CellsBehindFaces {
     std::vector<int> elements_;
     std::vector<TripletD> areas_; // of the sides between cells, outwards, as far as the velocity of each element counts
     std::vector<Open> opens_;
+    std::vector<Face> walls_;
 };
 
 } // namespace yol

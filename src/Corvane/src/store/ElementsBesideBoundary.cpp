@@ -9,7 +9,9 @@
 #include "Corvane/src/store/FlowIntoLastCells.h"
 #include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/MotionOfMesh.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OuterFaces.h"
@@ -138,12 +140,13 @@ static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
     return !hasPhases && (!density || density->getMin() == density->getMax());
 }
 
-static std::shared_ptr<const CellsBehindFaces>
-findCellsBehind(const DomainGeometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, TROVDIImp& results) {
+static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
+                                                               const std::vector<CellsBehindFaces::Face>& faces,
+                                                               size_t depth, TROVDIImp& results) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
     const std::set<int> closed = findClosedFaceSets(mesh, results);
-    return std::make_shared<const CellsBehindFaces>(mesh, faces, 2, [&](const CellsBehindFaces::Face& face) {
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, depth, [&](const CellsBehindFaces::Face& face) {
         const size_t number = outer.find(face);
         return number < outer.size() && closed.contains(faceSets[number]);
     });
@@ -167,6 +170,37 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
     return openings;
 }
 
+using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
+
+// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
+// frame of its own sees them, the walls stand still.
+static void subtractFlowsToWalls(const DomainGeometry& mesh, const CellsBehindFaces& cells, TROVDIImp& results,
+                                 FlowsBehind& flows) {
+    const std::string& domain = mesh.getNameInFile();
+    if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
+        return;
+    const NumberedElements elements(mesh);
+    const MotionOfMesh& motion = MotionOfMesh::find(mesh, results);
+    for (size_t i = 0; i < flows.size(); ++i)
+        for (const auto& [element, side] : cells.getWalls(i))
+            flows[i].through -= motion.findFlow(elements[element], side);
+}
+
+// As so many cells behind each face of an opening tell.
+static FlowsBehind findFlowsBehind(const Variable& velocity, VarType type, const CellsBehindFaces& cells,
+                                   size_t faces) {
+    constexpr double mostElsewhere = 0.01;
+    const std::vector<float> read =
+        listValues(ElementInterpolant(velocity.getDomain(), cells.getElements()), velocity, type);
+    std::vector<TripletD> velocities;
+    for (size_t i = 0; i < cells.getElements().size(); ++i)
+        velocities.push_back(valueAt(read, i, 3));
+    FlowsBehind flows;
+    for (size_t i = 0; i < faces; ++i)
+        flows.push_back(cells.findFlow(i, velocities, mostElsewhere));
+    return flows;
+}
+
 // How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
 // that comes in by these. None where nothing is missing, or the cells aren't certain.
 //
@@ -174,12 +208,12 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
 // leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
 // holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
 static std::vector<double> findMissingInflow(const std::vector<double>& flows, double inwards,
-                                             const CellsBehindFaces& cells, const std::vector<TripletD>& velocities) {
-    constexpr double considerable = 0.02, mostElsewhere = 0.01, rounding = 1e-3;
+                                             const FlowsBehind& behind) {
+    constexpr double considerable = 0.02, rounding = 1e-3;
     std::vector<double> missing(flows.size());
     double change = 0, sideways = 0, outOfAll = 0; // of the rows
     for (size_t i = 0; i < flows.size(); ++i) {
-        const CellsBehindFaces::Flow flow = cells.findFlow(i, velocities, mostElsewhere);
+        const CellsBehindFaces::Flow& flow = behind[i];
         if (std::isnan(flow.through) || std::isnan(flows[i]))
             continue;
         change += missing[i] = flow.through - flows[i];
@@ -190,6 +224,19 @@ static std::vector<double> findMissingInflow(const std::vector<double>& flows, d
         std::abs(outOfAll) > rounding * inwards)
         return {};
     return missing;
+}
+
+// Whether walls beside the rows move otherwise than the results tell, as those of a vessel that contracts in a file of
+// one timestep, or where they have just set off. Then each further cell seems to miss as much as the ones before it.
+static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind& behind, const FlowsBehind& further) {
+    constexpr double much = 0.45; // with a third cell
+    double change = 0, more = 0;
+    for (size_t i = 0; i < missing.size(); ++i)
+        if (const double growth = further[i].through - behind[i].through; !std::isnan(growth)) {
+            change += missing[i];
+            more += growth;
+        }
+    return std::abs(more) > much * std::abs(change);
 }
 
 void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
@@ -208,15 +255,19 @@ void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType typ
     TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
     if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
         return;
-    auto& known = mesh.getKept<LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const CellsBehindFaces>, 8>>();
-    const std::shared_ptr<const CellsBehindFaces> cells =
-        known.get(surface, [&] { return findCellsBehind(mesh, faces, results); });
-    const std::vector<float> read =
-        listValues(ElementInterpolant(variable.getDomain(), cells->getElements()), variable, type);
-    std::vector<TripletD> velocities;
-    for (size_t i = 0; i < cells->getElements().size(); ++i)
-        velocities.push_back(valueAt(read, i, 3));
-    const std::vector<double> missing = findMissingInflow(flows, inwards, *cells, velocities);
+    const auto findBehind = [&](size_t depth) {
+        using Key = std::pair<std::shared_ptr<const Surface>, size_t>;
+        const std::shared_ptr<const CellsBehindFaces> cells =
+            mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindFaces>, 16>>().get(
+                {surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
+        FlowsBehind behind = findFlowsBehind(variable, type, *cells, faces.size());
+        subtractFlowsToWalls(mesh, *cells, results, behind);
+        return behind;
+    };
+    const FlowsBehind behind = findBehind(2);
+    const std::vector<double> missing = findMissingInflow(flows, inwards, behind);
+    if (missing.empty() || growsWithDepth(missing, behind, findBehind(3)))
+        return;
     for (size_t i = 0; i < missing.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
             values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));

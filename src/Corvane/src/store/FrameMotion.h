@@ -18,6 +18,7 @@ class FrameMotion {
     // A velocity in the other frame. What moves with that stands still there: rounding leaves no flow.
     Triplet convert(const Triplet& velocity, const Triplet& point) const;
     const Triplet& getSpin() const { return spin_; }
+    bool isAtRest() const { return spin_ == Triplet() && translation_ == Triplet(); }
 
   private:
     Triplet origin_, spin_, translation_;

@@ -3,12 +3,13 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/InstantsAround.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/MotionOfMesh.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/readVerticesAt.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -36,7 +37,7 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_); });
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
-    if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
+    if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
     for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
         wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
@@ -46,7 +47,8 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
 std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
     std::vector<RigidMotion> frames = frames_;
     if (frames.size() == 1)
-        for (const std::optional<RigidMotion>& told : {readGiven(wall), getMotionOfMesh().of(walls_[wall])})
+        for (const std::optional<RigidMotion>& told :
+             {readGiven(wall), MotionOfMesh::find(mesh_, results_).of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
@@ -124,12 +126,6 @@ std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
             !part.empty())
             velocity[c] = std::stod(part);
     return velocity.length() > 0 ? std::optional(RigidMotion(velocity, {})) : std::nullopt;
-}
-
-const MotionOfMesh& MovingWalls::getMotionOfMesh() {
-    if (!motionOfMesh_)
-        motionOfMesh_.emplace(mesh_, results_);
-    return *motionOfMesh_;
 }
 
 const RowsAtWall::ProofOverTime* MovingWalls::findProof(size_t wall, size_t frame) const {

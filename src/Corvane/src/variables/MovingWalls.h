@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/variables/MotionOfMesh.h"
 #include "Corvane/src/variables/RowsAtWall.h"
 
 #include <map>
@@ -39,7 +38,6 @@ class MovingWalls {
     std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
     std::optional<RigidMotion> readGiven(size_t wall) const;   // where the solver was told that it glides
-    const MotionOfMesh& getMotionOfMesh();
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // Where it has set off or stopped at once. `doubt`: see Contact.
     std::optional<RigidMotion> findMotionSince(size_t wall, double doubt);
@@ -57,7 +55,6 @@ class MovingWalls {
     std::vector<FaceSets> walls_;
     const std::vector<RowsAtWall>* rows_ = nullptr;
     std::vector<RigidMotion> frames_{RigidMotion()}; // at rest, and that of the domain where it has one
-    std::optional<MotionOfMesh> motionOfMesh_;
     std::vector<std::string> doubtful_;
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/variables/InstantsAround.h"
+#include "Corvane/src/store/InstantsAround.h"
 
 #include <optional>
 

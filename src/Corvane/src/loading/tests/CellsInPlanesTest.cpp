@@ -145,33 +145,66 @@ TEST_F(CellsInPlanes, HaveTheirOwnFlowWhereOneOutletLeadsOutOfUnlikeBlocks) {
     }
 }
 
-// It comes in at 1 m/s everywhere. Beside the walls it slows down within the first cell, and gives way to the middle.
+// It comes in at 1 m/s everywhere. Beside the walls it may slow down within the first cell, and give way to the middle.
+// One wall may move, as that of a vessel does, and push the flow on through the outlet.
 TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
-    constexpr size_t length = 4, height = 4, depth = 2;
-    Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, depth}, .hasVelocity = true}.makeZones();
-    for (Node& part : zones[0].children) {
-        if (part.label == "ZoneBC_t")
-            for (Node& condition : part.children)
-                if (condition.name.ends_with(" X"))
-                    condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
-        const auto fill = [&](const char* name, auto findValue) {
-            for (Node& values : part.children)
-                if (values.name == name)
-                    for (size_t i = 0; i < length * height * depth; ++i)
-                        std::get<Reals>(values.data)[i] = findValue(i % length, i / length % height);
-        };
-        const auto isAtWall = [](size_t y) { return y == 0 || y == height - 1; };
-        fill("VelocityX",
-             [&](size_t x, size_t y) { return isAtWall(y) ? (x == 0 ? 0.6 : 0.4) : (x == 0 ? 1.2 : 1.6); });
-        fill("VelocityY", [&](size_t x, size_t y) {
-            return (x == 0 ? 0.5 : x == 1 ? 0.1 : 0) * (y < height / 2 ? 1 : -1);
-        });
-        fill("VelocityZ", [](size_t, size_t) { return 0.; });
+    constexpr size_t length = 8, height = 4, depth = 2;
+    struct Inlet {
+        const char* name;
+        bool slowsDown;
+        double widening; // of the channel, in 1 / s
+        int timesteps;
+    };
+    for (const auto& [name, slowsDown, widening, timesteps] :
+         {Inlet{"between walls at rest", true, 0, 1}, Inlet{"that contracts", true, -0.05, 3},
+          Inlet{"that widens", true, 0.05, 3}, Inlet{"that contracts below an even flow", false, -0.05, 3},
+          Inlet{"of which the file has one moment", false, -0.05, 1}}) {
+        SCOPED_TRACE(name);
+        Node run;
+        Reals times;
+        for (int step = 0; step < timesteps; ++step) {
+            const double time = times.emplace_back(step), wide = 1 + widening * (time - timesteps / 2);
+            Node now =
+                BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, depth}, .hasVelocity = true}.makeZones()[0];
+            for (Node& part : now.children) {
+                if (part.label == "ZoneBC_t")
+                    for (Node& condition : part.children)
+                        if (condition.name.ends_with(" X"))
+                            condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+                if (part.label == "GridCoordinates_t")
+                    for (double& y : std::get<Reals>(part.children[1].data))
+                        y *= wide;
+                const auto fill = [&](const char* component, auto findValue) {
+                    for (Node& values : part.children)
+                        if (values.name == component)
+                            for (size_t i = 0; i < length * height * depth; ++i)
+                                std::get<Reals>(values.data)[i] = findValue(i % length, i / length % height);
+                };
+                const auto isAtWall = [](size_t y) { return y == 0 || y == height - 1; };
+                fill("VelocityX", [&](size_t x, size_t y) {
+                    const double own = !slowsDown ? 1 : isAtWall(y) ? (x == 0 ? 0.6 : 0.4) : (x == 0 ? 1.2 : 1.6);
+                    return own - widening * (double(x) + 0.5);
+                });
+                fill("VelocityY", [&](size_t x, size_t y) {
+                    const double own = (x == 0 ? 0.5 : x == 1 ? 0.1 : 0) * (y < height / 2 ? 1 : -1);
+                    return (slowsDown ? own : 0) + widening * (double(y) + 0.5);
+                });
+                fill("VelocityZ", [](size_t, size_t) { return 0.; });
+                if (part.label == "GridCoordinates_t" || part.label == "FlowSolution_t") {
+                    part.name += std::to_string(step);
+                    if (step > 0)
+                        run.children.push_back(part);
+                }
+            }
+            if (step == 0)
+                run = now;
+        }
+        open({base("Base", 3, {{"Times", "BaseIterativeData_t", Ints{timesteps}, {array("TimeValues", times)}}, run})});
+        CgnsWriters::run("> load timestep=" + std::to_string(timesteps / 2 + 1) + "\n");
+        EXPECT_NEAR(evaluate("areaInt_x(Velocity u)@Low X"), -8, 1e-3);
+        EXPECT_NEAR(evaluate("areaInt_x(Velocity u)@High X"), 8 * (1 - widening * length), 1e-3);
+        EXPECT_NEAR(evaluate("maxVal(Velocity u)@Low X"), 1, 1e-3);
     }
-    open({base("Base", 3, zones)});
-    for (const char* end : {"Low X", "High X"})
-        EXPECT_NEAR(evaluate(std::string("areaInt_x(Velocity u)@") + end), end[0] == 'L' ? -8 : 8, 1e-3) << end;
-    EXPECT_NEAR(evaluate("maxVal(Velocity u)@Low X"), 1, 1e-3);
 }
 
 // A bubble, or a shock, runs through two blocks and out of the second one.

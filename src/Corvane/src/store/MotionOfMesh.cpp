@@ -1,11 +1,14 @@
-#include "Corvane/src/variables/MotionOfMesh.h"
+#include "Corvane/src/store/MotionOfMesh.h"
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/InstantsAround.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/readVerticesAt.h"
-#include "Corvane/src/variables/InstantsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+
+#include <limits>
 
 namespace yol {
 
@@ -29,6 +32,22 @@ MotionOfMesh::MotionOfMesh(const DomainGeometry& mesh, TROVDIImp& results) : mes
     }
     DataStorage::instance()->transformVectorDirections(mesh.getName(), sums);
     velocities_ = std::move(sums);
+}
+
+const MotionOfMesh& MotionOfMesh::find(const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::pair moment(results.getCurrentTimestep(), results.getTransientInfoMap().size());
+    auto& known = mesh.getKept<LastUsed<std::pair<int, size_t>, std::shared_ptr<const MotionOfMesh>, 1>>();
+    return *known.get(moment, [&] { return std::make_shared<const MotionOfMesh>(mesh, results); });
+}
+
+double MotionOfMesh::findFlow(const Shape& element, int side) const {
+    if (velocities_.empty())
+        return std::numeric_limits<double>::quiet_NaN();
+    const std::span<const LocalNode> nodes = element.getFace(side);
+    TripletD sum;
+    for (const LocalNode node : nodes)
+        sum += TripletD(velocities_[size_t(element.getVertex(node))]);
+    return sum.dot(TripletD(element.getAreaVectorForFace(side, mesh_.getVertices()))) / double(nodes.size());
 }
 
 std::optional<RigidMotion> MotionOfMesh::of(const std::vector<int>& faceSets) const {

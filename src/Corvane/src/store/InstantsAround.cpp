@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/InstantsAround.h"
+#include "Corvane/src/store/InstantsAround.h"
 
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
