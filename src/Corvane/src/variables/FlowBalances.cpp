@@ -5,6 +5,7 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/CellFlows.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -43,7 +44,8 @@ FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
 class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), carriers_(sides.cells.size() - 1), flows_(makeFlows(sides, carriers_.size())) {
+        : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
+          densities_(velocities_.size(), 1), flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
@@ -56,9 +58,12 @@ class FlowBalances {
                                               const TripletYOLVector& expected) const {
         std::vector<OuterFaces::Slope> slopes;
         const std::optional<Sources> sources = findSources(mesh);
+        slopes = findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
+        if (!sources || !slopes.empty())
+            return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
-        for (size_t i = 0; i < sides_.atSides && sources; ++i) {
+        for (size_t i = 0; i < sides_.atSides; ++i) {
             if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
                 continue;
             Triplet slope = flows_.slopes[i];
@@ -85,9 +90,11 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+    static constexpr double alike = 0.5; // what may be left over of what cells tell
     struct Sources {
         double carried; // what the flow takes along, beside what spreads
         double made;    // by volume
+        double left;    // the part of all that neither of them tells
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -108,7 +115,7 @@ class FlowBalances {
             source.density ? std::optional(ElementValues(*source.density, *source.mesh)) : std::nullopt;
         const ConductivityOfDomain conductivityIn(*source.mesh);
         const bool hasConductivity = isTemperature && conductivityIn.isKnown();
-        parallelFor(carriers_.size(), 1 << 12, [&](size_t begin, size_t end) {
+        parallelFor(velocities_.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 if (sides_.cells[i].mesh != mesh)
                     continue;
@@ -118,7 +125,9 @@ class FlowBalances {
                     (hasConductivity && !conductivityIn.has(element)))
                     continue;
                 flows_.values[i] = value;
-                carriers_[i] = velocityIn[element] * (densityIn ? (*densityIn)[element].x() : 1);
+                velocities_[i] = velocityIn[element];
+                if (densityIn)
+                    densities_[i] = (*densityIn)[element].x();
                 if (hasConductivity)
                     flows_.conductivities[i] = conductivityIn.getAlongAxes(element).x(); // the same in a fluid
             }
@@ -126,7 +135,7 @@ class FlowBalances {
     }
 
     double findCarried(size_t cell, const Triplet& slope) const {
-        return double(carriers_[cell].dot(slope) * sides_.cells[cell].volume);
+        return double(velocities_[cell].dot(slope) * densities_[cell] * sides_.cells[cell].volume);
     }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
@@ -144,7 +153,7 @@ class FlowBalances {
     }
     // By least squares.
     std::optional<Sources> findSources(uint32_t mesh) const {
-        constexpr double alike = 0.5, considerable = 0.1;
+        constexpr double considerable = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             carried2 += carried * carried;
@@ -154,15 +163,16 @@ class FlowBalances {
             gainByVolume += gain * volume;
         });
         const double square = carried2 * volume2 - both * both;
-        const Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
-                              (gainByCarried * both - gainByVolume * carried2) / square};
+        Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
+                        (gainByCarried * both - gainByVolume * carried2) / square, 0};
         double apart = 0, all = 0, byFlow = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             apart += std::abs(gain - sources.carried * carried + sources.made * volume);
             all += std::abs(gain);
             byFlow += sources.carried * std::abs(carried);
         });
-        return apart < alike * all && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+        sources.left = apart / all;
+        return sources.left < alike && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const Sources& sources) const {
@@ -194,9 +204,63 @@ class FlowBalances {
         }
     }
 
+    // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
+    std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const std::set<int>& passed,
+                                                   const std::optional<double>& left) const {
+        LayersUnderEddies layers;
+        for (const SideCells::Open& open : sides_.opens)
+            if (sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
+                addLayer(open, layers);
+        const DomainGeometry& domain = *sides_.domains[mesh].mesh;
+        const OuterFaces& outer = OuterFaces::of(domain);
+        std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
+        parts.assign(outer.size(), 0);
+        std::vector<OuterFaces::Slope> slopes;
+        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(alike))) {
+            slopes.push_back({outer[face], -slope, 1});
+            parts[face] = float(carried);
+        }
+        for (const uint32_t face : slopes.empty() && !left ? layers.findThick() : std::vector<uint32_t>())
+            parts[face] = 1;
+        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        return slopes;
+    }
+    // Unless the cells don't lie straight behind each other.
+    void addLayer(const SideCells::Open& wall, LayersUnderEddies& layers) const {
+        const Triplet inwards = wall.area / -wall.area.length();
+        const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
+        const std::span<const SideCells::Link> links = sides_.linksOf(wall.cell);
+        const auto first = std::ranges::max_element(links, {}, straightness);
+        const SideCells::Link* link =
+            first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
+        const double ofFirst = -double(wall.toMiddle.dot(inwards));
+        double depth = ofFirst; // of a cell's centre
+        Triplet along;          // the wall
+        size_t cell = wall.cell;
+        std::array<LayersUnderEddies::Step, 3> steps;
+        for (LayersUnderEddies::Step& step : steps) {
+            if (!link || link->turn != Turns::none)
+                return;
+            const auto way = double(link->way.dot(inwards));
+            const Triplet change = velocities_[link->cell] - velocities_[cell];
+            if (cell == wall.cell) {
+                along = intoPlane(change, inwards);
+                along.normalize();
+            }
+            step = {double(flows_.values[link->cell] - flows_.values[cell]) / way, double(change.dot(along)) / way,
+                    depth + double(link->inOwn) * way};
+            depth += way;
+            cell = link->cell;
+            link = sides_.findNext(*link);
+        }
+        layers.add(wall.face, double(wall.area.length()), steps, double(velocities_[wall.cell].dot(along)) / ofFirst);
+    }
+
     const SideCells& sides_;
-    std::vector<Triplet> carriers_; // the flow in each cell
-    CellFlows flows_;               // from cell to cell
+    const std::string& variable_;
+    std::vector<Triplet> velocities_;
+    std::vector<float> densities_;
+    CellFlows flows_; // from cell to cell
     std::vector<CellFlows::Gain> gains_;
 };
 

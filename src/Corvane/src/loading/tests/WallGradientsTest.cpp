@@ -411,6 +411,53 @@ TEST_F(WallGradients, AreTheSameOnAllWallsOfAFluid) {
     }
 }
 
+// Eddies carry away the more of the heat and of the momentum, the farther from the wall. Depths are counted in the
+// height at which the friction alone would slow the flow down.
+TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
+    constexpr double most = 400, step = 0.01;
+    const auto findEddies = [](double depth) { // beside what friction and conduction do
+        const double length = 0.41 * depth * (1 - std::exp(-depth / 26));
+        return (std::sqrt(1 + 4 * length * length) - 1) / 2;
+    };
+    struct Flow {
+        const char* name;
+        double ofHeat; // how much more of it the eddies carry than of the momentum
+        double depth;  // of the middle of the first cells
+        bool isTold = false;
+    };
+    for (const auto& [name, ofHeat, depth, isTold] :
+         {Flow{"air", 0.8, 0.5}, Flow{"air", 0.8, 1}, Flow{"air", 0.8, 2}, Flow{"water", 6, 0.5}, Flow{"water", 6, 1},
+          Flow{"air over thick cells", 0.8, 6, true}, Flow{"water over thick cells", 6, 5, true},
+          Flow{"air over the thickest cells", 0.8, 30, true}})
+        for (const char* shape : {"hexahedra", "prisms"}) {
+            SCOPED_TRACE(std::string(name) + ", " + shape + ' ' + std::to_string(depth));
+            Reals speeds = {0}, warmth = {0};
+            for (double place = step / 2; place < most; place += step) {
+                speeds.push_back(speeds.back() + step / (1 + findEddies(place)));
+                warmth.push_back(warmth.back() + step / (1 + ofHeat * findEddies(place)));
+            }
+            constexpr double height = 1e-4, size = height * radius;       // of the first cells
+            const auto valueAt = [&](const Reals& values, double place) { // in m
+                const double steps = std::min(place / size * 2 * depth / step, double(values.size()) - 2);
+                const auto below = size_t(steps);
+                return std::lerp(values[below], values[below + 1], steps - double(below)) * size / 2 / depth;
+            };
+            openWithSlope({.height = height,
+                           .ratio = 1000,
+                           .shape = shape,
+                           .isInCells = true,
+                           .isFlat = true,
+                           .speed = [&](double place) { return valueAt(speeds, place); }},
+                          [&](double place, double) { return valueAt(warmth, place); });
+            warnings.clear();
+            const double slope = -calculate("areaAve", "Wall", "Slope Y");
+            EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << slope;
+            if (!isTold) {
+                EXPECT_NEAR(slope, 1, 0.02);
+            }
+        }
+}
+
 // In a boundary layer whose first cells are nearly half as thick.
 TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
     constexpr double height = 1e-3, cell = height * radius, reach = 2.5 * cell, ratio = 4;

@@ -1,0 +1,74 @@
+#include "Corvane/src/variables/LayersUnderEddies.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace yol {
+
+void LayersUnderEddies::add(uint32_t face, double area, const std::array<Step, 3>& steps, double friction) {
+    // Beside a wall they grow with the cube of the depth, and more slowly once they are strong. The shear changes
+    // sooner where a pressure drives the flow, and seems to where the wall moves.
+    const double more = steps[0].shear / steps[1].shear - 1,
+                 most = more * std::pow(1 + more, 2) / (std::pow(steps[1].depth / steps[0].depth, 3) - 1),
+                 first = std::clamp(friction / steps[0].shear - 1, 0., std::max(most, 0.));
+    Layer layer{face, area, {}, {}, friction / steps[0].shear};
+    for (size_t i = 0; i < steps.size(); ++i) {
+        layer.slopes[i] = steps[i].slope;
+        layer.eddies[i] = (1 + first) * steps[0].shear / steps[i].shear - 1;
+    }
+    const auto isKnown = [](double value) { return std::isfinite(value); };
+    if (std::ranges::all_of(layer.slopes, isKnown) && std::ranges::all_of(layer.eddies, isKnown))
+        layers_.push_back(layer);
+}
+
+void LayersUnderEddies::forChanges(auto visit) const {
+    for (const auto& [face, area, slopes, eddies, friction] : layers_)
+        for (size_t i = 1; i < slopes.size(); ++i)
+            visit(area * (slopes[i - 1] - slopes[i]), area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
+}
+
+// Half of them tell more, half less: behind an inlet the heat doesn't reach as deep as the momentum yet.
+double LayersUnderEddies::findRatio() const {
+    struct Ratio {
+        double value, weight;
+    };
+    std::vector<Ratio> ratios;
+    double left = 0;
+    forChanges([&](double less, double more) {
+        if (more != 0)
+            ratios.push_back({less / more, std::abs(more)});
+        left += std::abs(more) / 2;
+    });
+    std::ranges::sort(ratios, {}, &Ratio::value);
+    for (const auto& [value, weight] : ratios)
+        if ((left -= weight) <= 0)
+            return value;
+    return 0;
+}
+
+std::vector<LayersUnderEddies::Slope> LayersUnderEddies::findSlopes(double mostLeft) const {
+    const double ratio = findRatio();
+    double left = 0, all = 0;
+    forChanges([&](double less, double more) {
+        left += std::abs(less - ratio * more);
+        all += std::abs(less);
+    });
+    std::vector<Slope> found;
+    if (ratio > 0 && left < mostLeft * all)
+        for (const Layer& layer : layers_) {
+            const double beside = ratio * layer.eddies[0];
+            found.push_back({layer.face, layer.slopes[0] * (1 + beside), beside / (1 + beside)});
+        }
+    return found;
+}
+
+std::vector<uint32_t> LayersUnderEddies::findThick() const {
+    constexpr double most = 2.5; // a laminar flow over three cells has less
+    std::vector<uint32_t> found;
+    for (const Layer& layer : layers_)
+        if (layer.friction > most)
+            found.push_back(layer.face);
+    return found;
+}
+
+} // namespace yol
