@@ -207,10 +207,14 @@ class FlowBalances {
     // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
     std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const std::set<int>& passed,
                                                    const std::optional<double>& left) const {
-        LayersUnderEddies layers;
-        for (const SideCells::Open& open : sides_.opens)
-            if (sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
-                addLayer(open, layers);
+        std::vector<LayersUnderEddies::Row> rows(sides_.opens.size());
+        parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const SideCells::Open& open = sides_.opens[i];
+                    sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
+                    rows[i] = findRow(open);
+        });
+        const LayersUnderEddies layers(rows);
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
@@ -225,27 +229,26 @@ class FlowBalances {
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
-    // Unless the cells don't lie straight behind each other.
-    void addLayer(const SideCells::Open& wall, LayersUnderEddies& layers) const {
+    LayersUnderEddies::Row findRow(const SideCells::Open& wall) const {
         const Triplet inwards = wall.area / -wall.area.length();
         const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
         const std::span<const SideCells::Link> links = sides_.linksOf(wall.cell);
         const auto first = std::ranges::max_element(links, {}, straightness);
         const SideCells::Link* link =
             first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
-        const double ofFirst = -double(wall.toMiddle.dot(inwards));
-        double depth = ofFirst; // of a cell's centre
-        Triplet along;          // the wall
+        double depth = -double(wall.toMiddle.dot(inwards)); // of a cell's centre
+        Triplet along;                                      // the wall
         size_t cell = wall.cell;
-        std::array<LayersUnderEddies::Step, 3> steps;
-        for (LayersUnderEddies::Step& step : steps) {
+        LayersUnderEddies::Row row{wall.face};
+        for (LayersUnderEddies::Step& step : row.steps) {
             if (!link || link->turn != Turns::none)
-                return;
+                return row;
             const auto way = double(link->way.dot(inwards));
             const Triplet change = velocities_[link->cell] - velocities_[cell];
             if (cell == wall.cell) {
                 along = intoPlane(change, inwards);
                 along.normalize();
+                row.friction = double(velocities_[cell].dot(along)) / depth;
             }
             step = {double(flows_.values[link->cell] - flows_.values[cell]) / way, double(change.dot(along)) / way,
                     depth + double(link->inOwn) * way};
@@ -253,7 +256,8 @@ class FlowBalances {
             cell = link->cell;
             link = sides_.findNext(*link);
         }
-        layers.add(wall.face, double(wall.area.length()), steps, double(velocities_[wall.cell].dot(along)) / ofFirst);
+        row.area = double(wall.area.length());
+        return row;
     }
 
     const SideCells& sides_;

@@ -128,7 +128,7 @@ class ValuesInRow {
 };
 
 std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, TROVDIImp& results) {
-    constexpr float much = 0.15f; // of the heat, carried by eddies: it is known from their friction alone
+    constexpr float much = 0.2f; // of the heat, carried by eddies: it is known from their friction alone
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());

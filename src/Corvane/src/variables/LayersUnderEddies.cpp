@@ -5,20 +5,30 @@
 
 namespace yol {
 
-void LayersUnderEddies::add(uint32_t face, double area, const std::array<Step, 3>& steps, double friction) {
-    // Beside a wall they grow with the cube of the depth, and more slowly once they are strong. The shear changes
-    // sooner where a pressure drives the flow, and seems to where the wall moves.
-    const double more = steps[0].shear / steps[1].shear - 1,
-                 most = more * std::pow(1 + more, 2) / (std::pow(steps[1].depth / steps[0].depth, 3) - 1),
-                 first = std::clamp(friction / steps[0].shear - 1, 0., std::max(most, 0.));
-    Layer layer{face, area, {}, {}, friction / steps[0].shear};
-    for (size_t i = 0; i < steps.size(); ++i) {
-        layer.slopes[i] = steps[i].slope;
-        layer.eddies[i] = (1 + first) * steps[0].shear / steps[i].shear - 1;
-    }
+// How much more momentum eddies carry between the first two cells than friction does. Beside a wall that grows with the
+// fourth power of the depth, and more slowly once they are strong. The shear changes sooner where a pressure drives the
+// flow, and seems to where the wall moves.
+static double findFirstEddies(const LayersUnderEddies::Row& row) {
+    const auto& [first, next, last] = row.steps;
+    const double more = first.shear / next.shear - 1,
+                 most = more * std::pow(1 + more, 2) / (std::pow(next.depth / first.depth, 4) - 1);
+    return std::clamp(row.friction / first.shear - 1, 0., std::max(most, 0.));
+}
+
+LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
     const auto isKnown = [](double value) { return std::isfinite(value); };
-    if (std::ranges::all_of(layer.slopes, isKnown) && std::ranges::all_of(layer.eddies, isKnown))
-        layers_.push_back(layer);
+    for (const Row& row : rows) {
+        if (!(row.area > 0))
+            continue;
+        const double first = findFirstEddies(row), shear = row.steps[0].shear;
+        Layer layer{row.face, row.area, {}, {}, row.friction / shear};
+        for (size_t i = 0; i < row.steps.size(); ++i) {
+            layer.slopes[i] = row.steps[i].slope;
+            layer.eddies[i] = (1 + first) * shear / row.steps[i].shear - 1;
+        }
+        if (std::ranges::all_of(layer.slopes, isKnown) && std::ranges::all_of(layer.eddies, isKnown))
+            layers_.push_back(layer);
+    }
 }
 
 void LayersUnderEddies::forChanges(auto visit) const {

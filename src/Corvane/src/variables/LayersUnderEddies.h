@@ -18,14 +18,20 @@ class LayersUnderEddies {
         double shear; // the same of the speed
         double depth; // of the face between them
     };
+    struct Row { // of cells behind a face of a wall
+        uint32_t face = 0;
+        double area = 0;     // 0 where they don't lie straight behind each other
+        double friction = 0; // the shear on the wall if that is at rest
+        std::array<Step, 3> steps{};
+    };
     struct Slope { // on the wall, inwards
         uint32_t face;
         double slope;
         double carried; // by eddies between the first two cells, as a part of all
     };
 
-    // Behind a face of a wall. `friction`: the shear there if the wall is at rest.
-    void add(uint32_t face, double area, const std::array<Step, 3>& steps, double friction);
+    explicit LayersUnderEddies(const std::vector<Row>& rows);
+
     // None where more than this part of how the slopes change remains, as something else bends the field.
     std::vector<Slope> findSlopes(double mostLeft) const;
     std::vector<uint32_t>
