@@ -45,7 +45,8 @@ class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
         : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
-          densities_(velocities_.size(), 1), flows_(makeFlows(sides, velocities_.size())) {
+          densities_(velocities_.size(), 1), viscosities_(velocities_.size(), 1),
+          flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
@@ -113,6 +114,8 @@ class FlowBalances {
         const ElementValues velocityIn(*source.velocity, *source.mesh);
         const auto densityIn =
             source.density ? std::optional(ElementValues(*source.density, *source.mesh)) : std::nullopt;
+        const auto viscosityIn =
+            source.viscosity ? std::optional(ElementValues(*source.viscosity, *source.mesh)) : std::nullopt;
         const ConductivityOfDomain conductivityIn(*source.mesh);
         const bool hasConductivity = isTemperature && conductivityIn.isKnown();
         parallelFor(velocities_.size(), 1 << 12, [&](size_t begin, size_t end) {
@@ -130,6 +133,9 @@ class FlowBalances {
                     densities_[i] = (*densityIn)[element].x();
                 if (hasConductivity)
                     flows_.conductivities[i] = conductivityIn.getAlongAxes(element).x(); // the same in a fluid
+                // A hot gas conducts more, and has more friction in proportion.
+                viscosities_[i] =
+                    viscosityIn && viscosityIn->has(element) ? (*viscosityIn)[element].x() : flows_.conductivities[i];
             }
         });
     }
@@ -224,8 +230,9 @@ class FlowBalances {
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
         }
-        for (const uint32_t face : slopes.empty() && !left ? layers.findThick() : std::vector<uint32_t>())
-            parts[face] = 1;
+        if (!slopes.empty() || !left)
+            for (const uint32_t face : layers.findThick())
+                parts[face] = 1;
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
@@ -237,6 +244,7 @@ class FlowBalances {
         const SideCells::Link* link =
             first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
         double depth = -double(wall.toMiddle.dot(inwards)); // of a cell's centre
+        double conductivity = 0, viscosity = 0;             // on the wall
         Triplet along;                                      // the wall
         size_t cell = wall.cell;
         LayersUnderEddies::Row row{wall.face};
@@ -245,12 +253,22 @@ class FlowBalances {
                 return row;
             const auto way = double(link->way.dot(inwards));
             const Triplet change = velocities_[link->cell] - velocities_[cell];
+            const auto between = [&](const std::vector<float>& values) {
+                return double(values[cell] + values[link->cell]) / 2;
+            };
             if (cell == wall.cell) {
                 along = intoPlane(change, inwards);
                 along.normalize();
                 row.friction = double(velocities_[cell].dot(along)) / depth;
+                const auto onWall = [&](const std::vector<float>& values) {
+                    return double(values[cell]) * std::pow(double(values[cell] / values[link->cell]), depth / way);
+                };
+                conductivity = onWall(flows_.conductivities);
+                viscosity = onWall(viscosities_);
             }
-            step = {double(flows_.values[link->cell] - flows_.values[cell]) / way, double(change.dot(along)) / way,
+            step = {double(flows_.values[link->cell] - flows_.values[cell]) / way * between(flows_.conductivities) /
+                        conductivity,
+                    double(change.dot(along)) / way * between(viscosities_) / viscosity,
                     depth + double(link->inOwn) * way};
             depth += way;
             cell = link->cell;
@@ -263,7 +281,7 @@ class FlowBalances {
     const SideCells& sides_;
     const std::string& variable_;
     std::vector<Triplet> velocities_;
-    std::vector<float> densities_;
+    std::vector<float> densities_, viscosities_;
     CellFlows flows_; // from cell to cell
     std::vector<CellFlows::Gain> gains_;
 };

@@ -15,13 +15,21 @@ static double findFirstEddies(const LayersUnderEddies::Row& row) {
     return std::clamp(row.friction / first.shear - 1, 0., std::max(most, 0.));
 }
 
+// Under strong eddies the shear falls as the depth grows, or faster. Where the flow slips along the wall it doesn't,
+// and in a laminar one over three cells there is less friction on the wall.
+static bool isThick(const LayersUnderEddies::Row& row) {
+    constexpr double most = 2.5, alike = 1.2;
+    const auto& [first, next, last] = row.steps;
+    return row.friction > most * first.shear && next.shear * next.depth < alike * first.shear * first.depth;
+}
+
 LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
     const auto isKnown = [](double value) { return std::isfinite(value); };
     for (const Row& row : rows) {
         if (!(row.area > 0))
             continue;
         const double first = findFirstEddies(row), shear = row.steps[0].shear;
-        Layer layer{row.face, row.area, {}, {}, row.friction / shear};
+        Layer layer{row.face, row.area, {}, {}, isThick(row)};
         for (size_t i = 0; i < row.steps.size(); ++i) {
             layer.slopes[i] = row.steps[i].slope;
             layer.eddies[i] = (1 + first) * shear / row.steps[i].shear - 1;
@@ -32,7 +40,7 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
 }
 
 void LayersUnderEddies::forChanges(auto visit) const {
-    for (const auto& [face, area, slopes, eddies, friction] : layers_)
+    for (const auto& [face, area, slopes, eddies, isThick] : layers_)
         for (size_t i = 1; i < slopes.size(); ++i)
             visit(area * (slopes[i - 1] - slopes[i]), area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
 }
@@ -73,10 +81,9 @@ std::vector<LayersUnderEddies::Slope> LayersUnderEddies::findSlopes(double mostL
 }
 
 std::vector<uint32_t> LayersUnderEddies::findThick() const {
-    constexpr double most = 2.5; // a laminar flow over three cells has less
     std::vector<uint32_t> found;
     for (const Layer& layer : layers_)
-        if (layer.friction > most)
+        if (layer.isThick)
             found.push_back(layer.face);
     return found;
 }

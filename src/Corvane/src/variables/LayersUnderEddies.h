@@ -42,7 +42,7 @@ class LayersUnderEddies {
         uint32_t face;
         double area;
         std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
-        double friction;                      // beside that between the first two cells
+        bool isThick;
     };
     double findRatio() const; // of the heat that eddies carry to the momentum
     // Calls visit(less, more) from step to step: how much less is conducted, and how much more momentum is carried.
