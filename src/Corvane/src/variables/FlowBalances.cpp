@@ -5,6 +5,7 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/CellFlows.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -43,7 +44,9 @@ FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
 class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), carriers_(sides.cells.size() - 1), flows_(makeFlows(sides, carriers_.size())) {
+        : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
+          densities_(velocities_.size(), 1), viscosities_(velocities_.size(), 1),
+          flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
@@ -56,9 +59,12 @@ class FlowBalances {
                                               const TripletYOLVector& expected) const {
         std::vector<OuterFaces::Slope> slopes;
         const std::optional<Sources> sources = findSources(mesh);
+        slopes = findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
+        if (!sources || !slopes.empty())
+            return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
-        for (size_t i = 0; i < sides_.atSides && sources; ++i) {
+        for (size_t i = 0; i < sides_.atSides; ++i) {
             if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
                 continue;
             Triplet slope = flows_.slopes[i];
@@ -85,9 +91,11 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+    static constexpr double alike = 0.5; // what may be left over of what cells tell
     struct Sources {
         double carried; // what the flow takes along, beside what spreads
         double made;    // by volume
+        double left;    // the part of all that neither of them tells
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -106,9 +114,11 @@ class FlowBalances {
         const ElementValues velocityIn(*source.velocity, *source.mesh);
         const auto densityIn =
             source.density ? std::optional(ElementValues(*source.density, *source.mesh)) : std::nullopt;
+        const auto viscosityIn =
+            source.viscosity ? std::optional(ElementValues(*source.viscosity, *source.mesh)) : std::nullopt;
         const ConductivityOfDomain conductivityIn(*source.mesh);
         const bool hasConductivity = isTemperature && conductivityIn.isKnown();
-        parallelFor(carriers_.size(), 1 << 12, [&](size_t begin, size_t end) {
+        parallelFor(velocities_.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 if (sides_.cells[i].mesh != mesh)
                     continue;
@@ -118,15 +128,20 @@ class FlowBalances {
                     (hasConductivity && !conductivityIn.has(element)))
                     continue;
                 flows_.values[i] = value;
-                carriers_[i] = velocityIn[element] * (densityIn ? (*densityIn)[element].x() : 1);
+                velocities_[i] = velocityIn[element];
+                if (densityIn)
+                    densities_[i] = (*densityIn)[element].x();
                 if (hasConductivity)
                     flows_.conductivities[i] = conductivityIn.getAlongAxes(element).x(); // the same in a fluid
+                // A hot gas conducts more, and has more friction in proportion.
+                viscosities_[i] =
+                    viscosityIn && viscosityIn->has(element) ? (*viscosityIn)[element].x() : flows_.conductivities[i];
             }
         });
     }
 
     double findCarried(size_t cell, const Triplet& slope) const {
-        return double(carriers_[cell].dot(slope) * sides_.cells[cell].volume);
+        return double(velocities_[cell].dot(slope) * densities_[cell] * sides_.cells[cell].volume);
     }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
@@ -144,7 +159,7 @@ class FlowBalances {
     }
     // By least squares.
     std::optional<Sources> findSources(uint32_t mesh) const {
-        constexpr double alike = 0.5, considerable = 0.1;
+        constexpr double considerable = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             carried2 += carried * carried;
@@ -154,15 +169,16 @@ class FlowBalances {
             gainByVolume += gain * volume;
         });
         const double square = carried2 * volume2 - both * both;
-        const Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
-                              (gainByCarried * both - gainByVolume * carried2) / square};
+        Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
+                        (gainByCarried * both - gainByVolume * carried2) / square, 0};
         double apart = 0, all = 0, byFlow = 0;
         forInside(mesh, [&](double gain, double carried, double volume) {
             apart += std::abs(gain - sources.carried * carried + sources.made * volume);
             all += std::abs(gain);
             byFlow += sources.carried * std::abs(carried);
         });
-        return apart < alike * all && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+        sources.left = apart / all;
+        return sources.left < alike && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const Sources& sources) const {
@@ -194,9 +210,79 @@ class FlowBalances {
         }
     }
 
+    // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
+    std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const std::set<int>& passed,
+                                                   const std::optional<double>& left) const {
+        std::vector<LayersUnderEddies::Row> rows(sides_.opens.size());
+        parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const SideCells::Open& open = sides_.opens[i];
+                    sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
+                    rows[i] = findRow(open);
+        });
+        const LayersUnderEddies layers(rows);
+        const DomainGeometry& domain = *sides_.domains[mesh].mesh;
+        const OuterFaces& outer = OuterFaces::of(domain);
+        std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
+        parts.assign(outer.size(), 0);
+        std::vector<OuterFaces::Slope> slopes;
+        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(alike))) {
+            slopes.push_back({outer[face], -slope, 1});
+            parts[face] = float(carried);
+        }
+        if (!slopes.empty() || !left)
+            for (const uint32_t face : layers.findThick())
+                parts[face] = 1;
+        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        return slopes;
+    }
+    LayersUnderEddies::Row findRow(const SideCells::Open& wall) const {
+        const Triplet inwards = wall.area / -wall.area.length();
+        const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
+        const std::span<const SideCells::Link> links = sides_.linksOf(wall.cell);
+        const auto first = std::ranges::max_element(links, {}, straightness);
+        const SideCells::Link* link =
+            first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
+        double depth = -double(wall.toMiddle.dot(inwards)); // of a cell's centre
+        double conductivity = 0, viscosity = 0;             // on the wall
+        Triplet along;                                      // the wall
+        size_t cell = wall.cell;
+        LayersUnderEddies::Row row{wall.face};
+        for (LayersUnderEddies::Step& step : row.steps) {
+            if (!link || link->turn != Turns::none)
+                return row;
+            const auto way = double(link->way.dot(inwards));
+            const Triplet change = velocities_[link->cell] - velocities_[cell];
+            const auto between = [&](const std::vector<float>& values) {
+                return double(values[cell] + values[link->cell]) / 2;
+            };
+            if (cell == wall.cell) {
+                along = intoPlane(change, inwards);
+                along.normalize();
+                row.friction = double(velocities_[cell].dot(along)) / depth;
+                const auto onWall = [&](const std::vector<float>& values) {
+                    return double(values[cell]) * std::pow(double(values[cell] / values[link->cell]), depth / way);
+                };
+                conductivity = onWall(flows_.conductivities);
+                viscosity = onWall(viscosities_);
+            }
+            step = {double(flows_.values[link->cell] - flows_.values[cell]) / way * between(flows_.conductivities) /
+                        conductivity,
+                    double(change.dot(along)) / way * between(viscosities_) / viscosity,
+                    depth + double(link->inOwn) * way};
+            depth += way;
+            cell = link->cell;
+            link = sides_.findNext(*link);
+        }
+        row.area = double(wall.area.length());
+        return row;
+    }
+
     const SideCells& sides_;
-    std::vector<Triplet> carriers_; // the flow in each cell
-    CellFlows flows_;               // from cell to cell
+    const std::string& variable_;
+    std::vector<Triplet> velocities_;
+    std::vector<float> densities_, viscosities_;
+    CellFlows flows_; // from cell to cell
     std::vector<CellFlows::Gain> gains_;
 };
 

@@ -69,6 +69,7 @@ void GradientSource::findCarrier(const std::string& phase, TROVDIImp& results) {
         if (!velocity) {
             velocity = findInElements(flow + "Velocity", *mesh);
             density = velocity ? findInElements(flow + "Density", *mesh) : nullptr;
+            viscosity = velocity ? findInElements(flow + "Dynamic Viscosity", *mesh) : nullptr;
         }
     if (!velocity) { // as much space flows in as out, so the density has no part in it
         ofPhases = readMeanOfPhases("Velocity", *mesh, results);

@@ -68,7 +68,8 @@ struct GradientSource {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
-    const Variable *velocity = nullptr, *density = nullptr; // of the flow that may carry the scalar
+    // Of the flow that may carry the scalar.
+    const Variable *velocity = nullptr, *density = nullptr, *viscosity = nullptr;
     std::unique_ptr<Variable> evaluated, ofPhases;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended

@@ -17,6 +17,7 @@
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/HeatFromMetal.h"
+#include "Corvane/src/variables/LayersUnderEddies.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -127,6 +128,7 @@ class ValuesInRow {
 };
 
 std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, TROVDIImp& results) {
+    constexpr float much = 0.2f; // of the heat, carried by eddies: it is known from their friction alone
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());
@@ -136,13 +138,14 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
     const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
     const ValuesInRow values(temperature, mesh);
     const Eddies eddies(mesh, results);
+    const std::vector<float>& carried = mesh.getKept<CarriedByEddies>()[temperature.getName()];
     std::vector<Layer> layers(outer.size());
     std::vector<std::array<Shape, 2>> cells(outer.size()); // the first ones
     parallelFor(layers.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto& [number, side] = outer[i];
             EndOfRow row{elements[number], number, side};
-            layers[i].isUnderEddies = eddies.reach({row.element, side});
+            layers[i].isUnderEddies = eddies.reach({row.element, side}) || (!carried.empty() && carried[i] > much);
             std::array<float, 3> inRow{};
             size_t count = 0;
             for (; count < inRow.size() && row.element; ++count) {
@@ -263,9 +266,10 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         isTold = true;
         const UserMsg text =
             heat == Heat::hidden
-                ? UserMsg("What flows through '%1' by the gradient of '%2' is too little, perhaps by far: the layer in "
-                          "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
-                          "written, or the heat in the metal behind the wall.")
+                ? UserMsg(
+                      "What flows through '%1' by the gradient of '%2' may be too little, perhaps by far: the layer in "
+                      "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
+                      "written, or the heat in the metal behind the wall.")
             : heat == Heat::late
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "

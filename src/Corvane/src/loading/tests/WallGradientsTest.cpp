@@ -27,7 +27,8 @@ struct Layers {
     double lean = 0;                             // of the columns against the layers, along X
     int wide = along;                            // along X
     std::function<double(double depth)> speed{}; // along X, of a fluid in cells
-    std::string phase{};                         // whose speed that is, with a point
+    std::function<double(double depth)> viscosity{};
+    std::string phase{}; // whose speed that is, with a point
     std::string variable = "Temperature";
 
     static constexpr int along = 6;
@@ -72,7 +73,7 @@ struct Layers {
                     }
                 }
         std::ranges::stable_sort(cells, {}, &Longs::size); // as the sections have them
-        Reals xyz[3], values, speeds;
+        Reals xyz[3], values, speeds, viscosities;
         for (size_t i = 0; i < points.size(); ++i) {
             for (size_t c = 0; c < 3; ++c)
                 xyz[c].push_back(points[i][c]);
@@ -89,12 +90,16 @@ struct Layers {
             values.push_back(field(depth, x));
             if (speed)
                 speeds.push_back(speed(depth));
+            if (viscosity)
+                viscosities.push_back(viscosity(depth));
         }
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array(variable, values)};
         if (const Reals none(speeds.size()); speed)
             variables.insert(variables.end(), {array(phase + "VelocityX", speeds), array(phase + "VelocityY", none),
                                                array(phase + "VelocityZ", none), array("CO2", values)});
+        if (viscosity)
+            variables.push_back(array("ViscosityMolecular", viscosities));
         parts.push_back(solution("Values", variables));
         parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
@@ -409,6 +414,57 @@ TEST_F(WallGradients, AreTheSameOnAllWallsOfAFluid) {
                             wall.starts_with("Low") ? -1 : 1, 0.06)
                     << wall;
     }
+}
+
+// Eddies carry away the more of the heat and of the momentum, the farther from the wall. Depths are counted in the
+// height at which the friction alone would slow the flow down.
+TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
+    constexpr double most = 400, step = 0.01;
+    const auto findEddies = [](double depth) { // beside what friction and conduction do
+        const double length = 0.41 * depth * (1 - std::exp(-depth / 26));
+        return (std::sqrt(1 + 4 * length * length) - 1) / 2;
+    };
+    struct Flow {
+        const char* name;
+        double ofHeat; // how much more of it the eddies carry than of the momentum
+        double depth;  // of the middle of the first cells
+        bool isTold = false;
+        double thinner = 0; // it gets with the temperature
+    };
+    for (const auto& [name, ofHeat, depth, isTold, thinner] :
+         {Flow{"air", 0.8, 0.5}, Flow{"air", 0.8, 1}, Flow{"air", 0.8, 2}, Flow{"water", 6, 0.5}, Flow{"water", 6, 1},
+          Flow{"warm water on a cold wall", 6, 1, false, 0.008}, Flow{"air over thick cells", 0.8, 6, true},
+          Flow{"water over thick cells", 6, 5, true}, Flow{"air over the thickest cells", 0.8, 30, true}})
+        for (const char* shape : {"hexahedra", "prisms"}) {
+            SCOPED_TRACE(std::string(name) + ", " + shape + ' ' + std::to_string(depth));
+            Reals speeds = {0}, warmth = {0}, viscosities = {1};
+            for (double place = step / 2; place < most; place += step) {
+                viscosities.push_back(std::exp(-thinner * warmth.back()));
+                speeds.push_back(speeds.back() + step / (viscosities.back() + findEddies(place)));
+                warmth.push_back(warmth.back() + step / (1 + ofHeat * findEddies(place)));
+            }
+            constexpr double height = 1e-4, size = height * radius; // of the first cells
+            const double unit = size / 2 / depth;                   // in m
+            const auto valueAt = [&](const Reals& values, double place) {
+                const double steps = std::min(place / unit / step, double(values.size()) - 2);
+                const auto below = size_t(steps);
+                return std::lerp(values[below], values[below + 1], steps - double(below));
+            };
+            openWithSlope({.height = height,
+                           .ratio = 1000,
+                           .shape = shape,
+                           .isInCells = true,
+                           .isFlat = true,
+                           .speed = [&](double place) { return valueAt(speeds, place) * unit; },
+                           .viscosity = [&](double place) { return valueAt(viscosities, place); }},
+                          [&](double place, double) { return valueAt(warmth, place) * unit; });
+            warnings.clear();
+            const double slope = -calculate("areaAve", "Wall", "Slope Y");
+            EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << slope;
+            if (!isTold) {
+                EXPECT_NEAR(slope, 1, 0.02);
+            }
+        }
 }
 
 // In a boundary layer whose first cells are nearly half as thick.

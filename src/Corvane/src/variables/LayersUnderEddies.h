@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// The first cells of a turbulent flow at its walls. What eddies carry away from there isn't conducted: the farther from
+// the wall, the less a temperature or a species changes from cell to cell. They carry the momentum, too, so that the
+// speed tells how strong they are at each place, and all cells together how much more or less of the heat they carry.
+class LayersUnderEddies {
+  public:
+    struct Step {     // from a cell to the next, straight away from the wall
+        double slope; // how much the value changes, by the way
+        double shear; // the same of the speed
+        double depth; // of the face between them
+    };
+    struct Row { // of cells behind a face of a wall
+        uint32_t face = 0;
+        double area = 0;     // 0 where they don't lie straight behind each other
+        double friction = 0; // the shear on the wall if that is at rest
+        std::array<Step, 3> steps{};
+    };
+    struct Slope { // on the wall, inwards
+        uint32_t face;
+        double slope;
+        double carried; // by eddies between the first two cells, as a part of all
+    };
+
+    explicit LayersUnderEddies(const std::vector<Row>& rows);
+
+    // None where more than this part of how the slopes change remains, as something else bends the field.
+    std::vector<Slope> findSlopes(double mostLeft) const;
+    std::vector<uint32_t>
+    findThick() const; // faces behind which the cells are too thick for a flow that sticks to them
+
+  private:
+    struct Layer {
+        uint32_t face;
+        double area;
+        std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
+        bool isThick;
+    };
+    double findRatio() const; // of the heat that eddies carry to the momentum
+    // Calls visit(less, more) from step to step: how much less is conducted, and how much more momentum is carried.
+    void forChanges(auto visit) const;
+
+    std::vector<Layer> layers_;
+};
+
+// By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it: see `carried`.
+using CarriedByEddies = std::map<std::string, std::vector<float>>;
+
+} // namespace yol
