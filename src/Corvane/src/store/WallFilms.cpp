@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ConductionToWall.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/LastUsed.h"
@@ -9,7 +10,10 @@
 #include "Corvane/src/store/SlopesBesideNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <numeric>
 
 namespace yol {
 
@@ -70,6 +74,42 @@ AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const Share
     return getKept<LastUsed<Key, AllTouching, 4>>(meshes).get({shared, kind}, [&] {
         return findTouching(meshes, *JointFaces::find(meshes, shared, results, kind), results);
     });
+}
+
+// Those in one place on the surfaces of several meshes. Where both sides of a wall have a condition, most files list no
+// joint.
+std::shared_ptr<const SharedNodes> findNodesAtWalls(const Meshes& meshes, const std::string& variable,
+                                                    TROVDIImp& results) {
+    const auto listed = SharedNodes::find(meshes, results, variable, SharedNodes::Common::places);
+    struct AtWalls {
+        std::shared_ptr<const SharedNodes> nodes;
+    };
+    const auto find = [&] {
+        Extents whole;
+        for (const DomainGeometry* mesh : meshes)
+            whole.add(mesh->getExtents());
+        PointNumbers points(PointNumbers::tolerancesIn(whole));
+        std::vector<SharedNodes::Place> firsts; // at each point
+        SharedNodes::Found found{{}, {}, listed->getJoined()};
+        for (uint32_t m = 0; m < meshes.size(); ++m) {
+            std::vector<int> faceSets(meshes[m]->getDIFaceSetVec().size());
+            std::iota(faceSets.begin(), faceSets.end(), 1);
+            std::vector<char> isKnown(meshes[m]->getVertices().size());
+            forFaces(*meshes[m], faceSets, [&](const auto&, const std::vector<int>& nodes) {
+                for (const int node : nodes) {
+                    if (std::exchange(isKnown[size_t(node)], 1))
+                        continue;
+                    const uint32_t point = points.number(meshes[m]->getVertices()[size_t(node)]);
+                    if (point == firsts.size())
+                        firsts.push_back({m, uint32_t(node)});
+                    else
+                        found.pairs.push_back({firsts[point], {m, uint32_t(node)}});
+                }
+            });
+        }
+        return AtWalls{std::make_shared<const SharedNodes>(found, meshes.size(), listed->getPassages(), nullptr)};
+    };
+    return getKept<LastUsed<std::shared_ptr<const SharedNodes>, AtWalls>>(meshes).get(listed, find).nodes;
 }
 
 // What the element behind a face tells.
@@ -403,8 +443,8 @@ WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, 
     const auto isSolid = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
     if (!isCgns(results) || !SharedNodes::isTemperature(variable, results) || std::ranges::none_of(meshes, isSolid))
         return slopes;
-    const auto places = SharedNodes::find(meshes, results, variable, SharedNodes::Common::places);
-    const AllTouching touching = findTouching(meshes, places, results, JointFaces::Kind::wall);
+    const AllTouching touching =
+        findTouching(meshes, findNodesAtWalls(meshes, variable, results), results, JointFaces::Kind::wall);
     const Sides sides = findSides(meshes, findTemperatures(meshes, variable), touching, results);
     forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         if (!sides[mesh]->isMetal && own.conductivity > 0 && metal.conductivity > 0)

@@ -217,8 +217,12 @@ TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalBehindAWallWhereNothingLiesBetween) 
         const char* name;
         double conductivity; // of the water
         double heat;
-    } ways[] = {{"a bare wall", 100 * 0.5 / 18, 100}, {"a coat or a heater", 5, 0}, {"radiation or eddies", 2, 0}};
-    for (const auto& [name, conductivity, heat] : ways) {
+        bool isJointListed = true;
+    } ways[] = {{"a bare wall", 100 * 0.5 / 18, 100},
+                {"the same without a joint in the file", 100 * 0.5 / 18, 100, false},
+                {"a coat or a heater", 5, 0},
+                {"radiation or eddies", 2, 0}};
+    for (const auto& [name, conductivity, heat, isJointListed] : ways) {
         SCOPED_TRACE(name);
         const auto temperature = [&](double x, double, double) { return x < 3 ? 300 : 318 + 10 * (x - 3); };
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 4, 4}, .pressure = temperature}.makeZones();
@@ -235,6 +239,9 @@ TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalBehindAWallWhereNothingLiesBetween) 
                         if (joint.label == "ZoneGridConnectivity_t")
                             part.children.push_back({"Plate", "BC_t", "BCWall", {joint.children[0].children[0]}});
             }
+        if (!isJointListed)
+            for (Node& zone : zones)
+                std::erase_if(zone.children, [](const Node& part) { return part.label == "ZoneGridConnectivity_t"; });
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
             "SURFACE GROUP:Wet\n  Location List = Plate\n  Domain List = Block 1\nEND\n");
