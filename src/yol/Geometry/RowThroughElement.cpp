@@ -71,6 +71,8 @@ TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool 
         const double least = leastErrorAtJump * (here.value - beyond.value).length();
         change = here.value - own +
                  (beyond.value - here.value) * findShareBeyond(here.error, std::hypot(beyond.error, least), share);
+        const ChangeAcross across = goOnAcross(toOther, share, here.changes, beyond.changes);
+        change += (across.change - change) * across.smoothness;
     } else if (isOwnLast != isNextLast) {
         const Side& longer = isOwnLast ? beyond : here;
         const TripletD parabola = (change * 2. + longer.changes[0] + (isOwnLast ? toOther : TripletD())) / 3.;

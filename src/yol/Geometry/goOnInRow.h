@@ -110,6 +110,25 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     return keepPossible(own, further, kind);
 }
 
+// How it changes from the last cell of a row to the side at which another row meets it, as parabolas through two cells
+// of the one and the first of the other tell. Either row alone leads beyond a crest between them.
+struct ChangeAcross {
+    TripletD change;
+    double smoothness = 0; // whether the cells on both sides belong to one course: see above
+};
+// `share`: of the way to the last cell of the other row, which has `toOther` more.
+inline ChangeAcross goOnAcross(const TripletD& toOther, double share, const RowChanges& changes,
+                               const RowChanges& changesBeyond) {
+    if (!(share > 0 && share < 1))
+        return {};
+    const double ratio = share / (1 - share);
+    const TripletD own = toOther * share, beyond = toOther - own, parabola = (own * 2. + changes[0]) / 3.,
+                   parabolaBeyond = toOther + (changesBeyond[0] - beyond * 2.) / 3.;
+    return {(parabola + parabolaBeyond) / 2.,
+            std::min(findSmoothness({changesBeyond[0] * -ratio, own, changes[0], changes[1]}),
+                     findSmoothness({changes[0] / -ratio, -beyond, changesBeyond[0], changesBeyond[1]}))};
+}
+
 // Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead,
 // its speed says more of how it goes on. What changes more evenly tells: returns how much the flow counts.
 inline double findShareOfFlow(double unevennessOfSpeed, double unevennessOfFlow) {

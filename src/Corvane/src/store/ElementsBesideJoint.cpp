@@ -479,13 +479,15 @@ class ElementsBesideJoint::Mixture {
         std::vector<float> behind; // as in the elements, only brought along the joint
         std::vector<float> values; // brought out to it, too
         std::vector<float> errors; // that these may have; undefined where nothing tells
+        std::vector<RowChanges> changes;
     };
     static Ends bringOut(const Side& side, size_t components) {
         const auto& [rows, feet, along] = *side.ways;
-        Ends ends{bringAlong(along, side.behind, components), {}, {}};
+        Ends ends{bringAlong(along, side.behind, components), {}, {}, {}};
         ends.values = ends.behind;
         const ElementWeights& next = rows.getTellers()[0];
         ends.errors.resize(next.firsts.size() - 1);
+        ends.changes.resize(ends.errors.size());
         parallelFor(ends.errors.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const RowsBehindFaces::Change change =
@@ -496,6 +498,7 @@ class ElementsBesideJoint::Mixture {
                         value += float(change.further[c]);
                 const bool isKnown = next.firsts[i] < next.firsts[i + 1] && !std::isnan(change.error);
                 ends.errors[i] = isKnown ? float(change.error) : UNDEFINED;
+                ends.changes[i] = {change.last, change.before};
             }
         });
         ends.errors = bringAlong(along, std::move(ends.errors), 1);
@@ -571,9 +574,10 @@ class ElementsBesideJoint::Mixture {
         TripletD value; // not a number where one side isn't known
         double share;   // of the far side
     };
-    // `share`: that by the distances alone.
-    static Mixed mixAt(size_t contact, const Ends& here, const Ends& beyond, double passing, double share,
-                       size_t components) {
+    // `shareOfWay`: that by the distances alone.
+    Mixed mixAt(size_t contact, const Ends& here, const Ends& beyond, double passing, double shareOfWay,
+                size_t components) const {
+        double share = shareOfWay;
         const auto at = [&](const std::vector<float>& values) { return valueAt(values, contact, components); };
         const float error = here.errors[contact], errorBeyond = beyond.errors[contact];
         const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
@@ -587,6 +591,12 @@ class ElementsBesideJoint::Mixture {
                 findShareBeyond(std::hypot(error, least, doubt), std::hypot(errorBeyond, least, doubtBeyond), share);
         }
         TripletD value = own + (other - own) * share;
+        if (areKnown) {
+            const TripletD behind = at(here.behind);
+            const ChangeAcross across =
+                goOnAcross(at(beyond.behind) - behind, shareOfWay, here.changes[contact], beyond.changes[contact]);
+            value += (behind + keepPossible(behind, across.change, kind_) - value) * across.smoothness;
+        }
         // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
         const Ends& first = passing > 0 ? here : beyond;
         if (!areKnown && isDefined(first.errors[contact])) {

@@ -72,7 +72,7 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
 }
 
 void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
-                   std::vector<std::vector<Contact>>& contacts) {
+                   JointFaces::Kind kind, std::vector<std::vector<Contact>>& contacts) {
     std::vector<std::vector<Face>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1,
                 [&](size_t m, size_t) { ofMeshes[m] = findFaces(*meshes[m], uint32_t(m), shared, walls); });
@@ -94,7 +94,7 @@ void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const Share
             if (here.empty() || here.back().place() != all[i].place())
                 here.push_back(all[i]);
         }
-        if (here.size() == 2 && !isWall) {
+        if (here.size() == 2 && isWall == (kind == JointFaces::Kind::wall)) {
             add(here[0], here[1]);
             add(here[1], here[0]);
         }
@@ -181,10 +181,12 @@ uint32_t findNearestCorner(const ElementFace& face, const TripletYOLVector& vert
 
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
-                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes) {
-    std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween; // without walls
+                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes,
+                                                 JointFaces::Kind kind) {
+    const bool areWallsWanted = kind == JointFaces::Kind::wall;
+    std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween;
     for (const trovdi::DIJoints::Side& side : joints.sides)
-        if (!contains(walls, side.domain, side.faceSet))
+        if (areWallsWanted || !contains(walls, side.domain, side.faceSet))
             setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
     std::map<uint32_t, std::vector<std::pair<uint32_t, int>>> wallFaces; // which a joint may list too
     const auto isWall = [&](uint32_t mesh, uint32_t element, int side) {
@@ -205,7 +207,8 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
         std::vector<ElementFace> faces; // most joints match, and leave none
         forFaces(mesh, here->second, [&](const ElementFace& face, const auto&) {
             const uint32_t element = elements.numberOf(face.element);
-            if (equalOnes.getContacts(own, element, face.side).empty() && !isWall(own, element, face.side))
+            if (equalOnes.getContacts(own, element, face.side).empty() &&
+                isWall(own, element, face.side) == areWallsWanted)
                 faces.push_back(face);
         });
         if (faces.empty())
@@ -225,7 +228,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             const float way = findWay(mesh, faces[i]);
             for (const Beyond& beyond : parts[i]) {
                 const uint32_t otherElement = others.numberOf(beyond.face.element);
-                if (isWall(other, otherElement, beyond.face.side))
+                if (isWall(other, otherElement, beyond.face.side) != areWallsWanted)
                     continue;
                 const float moved = float(beyond.moved);
                 const Triplet otherPlace =
@@ -245,15 +248,16 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
 
 std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const DomainGeometry*>& meshes,
                                                    const std::shared_ptr<const SharedNodes>& shared,
-                                                   const TROVDIImp& results) {
+                                                   const TROVDIImp& results, Kind kind) {
     struct Known {
         std::weak_ptr<const SharedNodes> shared; // others, once a mesh is another
+        Kind kind;
         std::shared_ptr<const JointFaces> faces;
     };
     auto& known = getKept<std::vector<Known>>(meshes); // for several kinds of variables
     std::erase_if(known, [](const Known& each) { return each.shared.expired(); });
     for (const Known& each : known)
-        if (each.shared.lock() == shared)
+        if (each.shared.lock() == shared && each.kind == kind)
             return each.faces;
 
     const trovdi::DIJoints joints = results.getJoints();
@@ -263,16 +267,16 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
     auto made = std::make_shared<JointFaces>();
     made->ofMeshes_.resize(meshes.size());
     made->passages_ = shared->getPassages();
-    addEqualFaces(meshes, *shared, walls, made->ofMeshes_);
+    addEqualFaces(meshes, *shared, walls, kind, made->ofMeshes_);
     for (std::vector<Contact>& contacts : made->ofMeshes_)
         std::ranges::sort(contacts, {}, faceOf);
-    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints, *made);
+    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints, *made, kind);
     for (size_t m = 0; m < meshes.size(); ++m) {
         std::vector<Contact>& contacts = made->ofMeshes_[m];
         contacts.insert(contacts.end(), others[m].begin(), others[m].end());
         std::ranges::sort(contacts, {}, faceOf);
     }
-    known.push_back({shared, made});
+    known.push_back({shared, kind, made});
     return made;
 }
 

@@ -23,10 +23,12 @@ class JointFaces {
         float moved = 0;          // from the other element to the copy of it that lies there: see Passage
         Triplet place = {};       // the middle of that part
     };
-    // As far as nodes are shared, and no walls. The last ones are kept while these nodes are in use.
+    // As far as nodes are shared. The last ones are kept while these nodes are in use. A joint may be a wall, too: then
+    // its sides have a boundary condition of their own, and the heat in common at most.
+    enum class Kind { open, wall };
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
                                                   const std::shared_ptr<const SharedNodes>& shared,
-                                                  const TROVDIImp& results);
+                                                  const TROVDIImp& results, Kind kind = Kind::open);
     static std::vector<char> markNodes(const DomainGeometry& mesh, std::span<const Contact> contacts); // of its faces
     const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ConductionToWall.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/LastUsed.h"
@@ -9,7 +10,10 @@
 #include "Corvane/src/store/SlopesBesideNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <numeric>
 
 namespace yol {
 
@@ -18,7 +22,7 @@ namespace {
 using Contact = JointFaces::Contact;
 using Meshes = std::vector<const DomainGeometry*>;
 
-// The faces on which a metal touches fluids without a wall's condition, or a fluid metals.
+// The faces on which a metal touches fluids, or a fluid metals.
 struct Touching {
     Touching(const DomainGeometry& mesh, std::vector<Contact> faces, bool isMetal)
         : contacts(std::move(faces)), beside(mesh, JointFaces::markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
@@ -51,19 +55,61 @@ std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const s
                                                                                                    : withFluids;
 }
 
-AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const SharedNodes>& shared,
-                         const TROVDIImp& results) {
-    const std::shared_ptr<const JointFaces> all = JointFaces::find(meshes, shared, results);
+AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROVDIImp& results) {
     const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
     AllTouching touching(meshes.size());
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
         std::vector<Contact> contacts;
-        std::ranges::copy_if(all->getContacts(mesh), std::back_inserter(contacts),
+        std::ranges::copy_if(all.getContacts(mesh), std::back_inserter(contacts),
                              [&](const Contact& contact) { return isMetal(mesh) != isMetal(contact.otherMesh); });
         if (!contacts.empty())
             touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts), isMetal(mesh));
     }
     return touching;
+}
+
+AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const SharedNodes>& shared,
+                         const TROVDIImp& results, JointFaces::Kind kind) {
+    using Key = std::pair<std::shared_ptr<const SharedNodes>, JointFaces::Kind>;
+    return getKept<LastUsed<Key, AllTouching, 4>>(meshes).get({shared, kind}, [&] {
+        return findTouching(meshes, *JointFaces::find(meshes, shared, results, kind), results);
+    });
+}
+
+// Those in one place on the surfaces of several meshes. Where both sides of a wall have a condition, most files list no
+// joint.
+std::shared_ptr<const SharedNodes> findNodesAtWalls(const Meshes& meshes, const std::string& variable,
+                                                    TROVDIImp& results) {
+    const auto listed = SharedNodes::find(meshes, results, variable, SharedNodes::Common::places);
+    struct AtWalls {
+        std::shared_ptr<const SharedNodes> nodes;
+    };
+    const auto find = [&] {
+        Extents whole;
+        for (const DomainGeometry* mesh : meshes)
+            whole.add(mesh->getExtents());
+        PointNumbers points(PointNumbers::tolerancesIn(whole));
+        std::vector<SharedNodes::Place> firsts; // at each point
+        SharedNodes::Found found{{}, {}, listed->getJoined()};
+        for (uint32_t m = 0; m < meshes.size(); ++m) {
+            std::vector<int> faceSets(meshes[m]->getDIFaceSetVec().size());
+            std::iota(faceSets.begin(), faceSets.end(), 1);
+            std::vector<char> isKnown(meshes[m]->getVertices().size());
+            forFaces(*meshes[m], faceSets, [&](const auto&, const std::vector<int>& nodes) {
+                for (const int node : nodes) {
+                    if (std::exchange(isKnown[size_t(node)], 1))
+                        continue;
+                    const uint32_t point = points.number(meshes[m]->getVertices()[size_t(node)]);
+                    if (point == firsts.size())
+                        firsts.push_back({m, uint32_t(node)});
+                    else
+                        found.pairs.push_back({firsts[point], {m, uint32_t(node)}});
+                }
+            });
+        }
+        return AtWalls{std::make_shared<const SharedNodes>(found, meshes.size(), listed->getPassages(), nullptr)};
+    };
+    return getKept<LastUsed<std::shared_ptr<const SharedNodes>, AtWalls>>(meshes).get(listed, find).nodes;
 }
 
 // What the element behind a face tells.
@@ -336,8 +382,7 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
     const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
     if (!shared)
         return;
-    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
-    const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
+    const AllTouching touching = findTouching(meshes, shared, results, JointFaces::Kind::open);
     const Sides sides = findSides(meshes, temperatures, touching, results);
     const Tellers tellers = findTellers(sides);
     for (const auto& [both, teller] : tellers)
@@ -363,17 +408,24 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
     });
 }
 
-WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
+// Null where there are none in elements.
+static std::vector<const Variable*> findTemperatures(const Meshes& meshes, const std::string& variable) {
     std::vector<const Variable*> temperatures(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (const Variable* values = DataStorage::instance()->getVariable(variable, meshes[i]->getName());
+            values && !values->getElementSetNames().empty())
+            temperatures[i] = values;
+    return temperatures;
+}
+
+WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     const std::shared_ptr<const SharedNodes> shared = findCommonNodes(meshes, variable, results);
     if (!shared)
-        return {meshes, temperatures, results};
+        return {meshes, std::vector<const Variable*>(meshes.size()), results};
+    const std::vector<const Variable*> temperatures = findTemperatures(meshes, variable);
     std::vector<uint64_t> revisions; // of what tells them
     for (size_t i = 0; i < meshes.size(); ++i) {
         const std::string& domain = meshes[i]->getName();
-        if (const Variable* values = DataStorage::instance()->getVariable(variable, domain);
-            values && !values->getElementSetNames().empty())
-            temperatures[i] = values;
         const auto add = [&](const Variable* values) { revisions.push_back(values ? values->getRevision() : 0); };
         add(temperatures[i]);
         for (const Variable* conductivity : ConductivityOfDomain::findVariables(domain))
@@ -383,6 +435,22 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
     auto& known = getKept<LastUsed<Key, WallFilms>>(meshes);
     return known.get({shared, revisions}, [&] { return WallFilms(meshes, temperatures, results); });
+}
+
+std::vector<std::vector<WallFilms::Slope>>
+WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
+    std::vector<std::vector<Slope>> slopes(meshes.size());
+    const auto isSolid = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    if (!isCgns(results) || !SharedNodes::isTemperature(variable, results) || std::ranges::none_of(meshes, isSolid))
+        return slopes;
+    const AllTouching touching =
+        findTouching(meshes, findNodesAtWalls(meshes, variable, results), results, JointFaces::Kind::wall);
+    const Sides sides = findSides(meshes, findTemperatures(meshes, variable), touching, results);
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+        if (!sides[mesh]->isMetal && own.conductivity > 0 && metal.conductivity > 0)
+            slopes[mesh].push_back(findSlopeAtWall(contact, own, metal, Teller::bothSides));
+    });
+    return slopes;
 }
 
 WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {

@@ -47,6 +47,10 @@ class WallFilms {
         double conductivity; // of the metal, in that of the fluid
     };
     const std::vector<Slope>& getSlopes(size_t mesh) const { return (*slopes_)[mesh]; } // in the order of the faces
+    // The same for each mesh where the joint is a wall with a condition of its own, behind which there may be a coat.
+    // So these have no film, and `atRest` as if nothing lay between.
+    static std::vector<std::vector<Slope>> findSlopesAtWalls(const std::vector<const DomainGeometry*>& meshes,
+                                                             const std::string& variable, TROVDIImp& results);
 
   private:
     struct Face {

@@ -44,10 +44,10 @@ struct Joint {
     // The slopes in the flow tell which guess holds: they may be too small where its layers are thin, but not too
     // large.
     Choice choose() const {
-        constexpr double least = 1e-4, same = 0.03, alike = 1.1;
+        constexpr double least = 1e-4, alike = 1.1;
         if (std::abs(ofMetal) <= least * std::abs(atRest))
             return {&Guesses::atRest, HeatFromMetal::unknown};
-        if (std::abs(byWall - ofMetal) <= same * std::max(std::abs(byWall), std::abs(ofMetal)) + rounding)
+        if (isSameOnBothSides(rounding))
             return {&Guesses::between, HeatFromMetal::same};
         if (mayBeCarried() && 2 * underEddies > area)
             return {&Guesses::ofMetal, HeatFromMetal::carried};
@@ -58,6 +58,12 @@ struct Joint {
                     mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
         return {&Guesses::ofMetal,
                 byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
+    }
+    // The metal conducts to the wall what the flow takes from one as warm as that: there is neither a coat nor heat
+    // from elsewhere.
+    bool isSameOnBothSides(double rounding) const {
+        constexpr double same = 0.03;
+        return std::abs(byWall - ofMetal) <= same * std::max(std::abs(byWall), std::abs(ofMetal)) + rounding;
     }
     // A thin metal may make heat that its own cells don't tell, but those of the flow do.
     bool isMadeInMetal() const {
@@ -81,6 +87,15 @@ struct Joint {
     bool isSurelyCoated() const {
         constexpr double nearlyAll = 0.8, least = 0.5;
         return byCells > nearlyAll * ofMetal && byCells < least * byWall;
+    }
+};
+
+// A joint that is a wall, too, may be coated, heated or insulated. So the flow keeps what its own cells tell unless
+// both sides agree on the heat.
+struct JointAtWall : Joint {
+    Choice choose() const {
+        const bool isBare = ofMetal != 0 && isSameOnBothSides(0);
+        return isBare ? Choice{&Guesses::between, HeatFromMetal::same} : Choice{nullptr, HeatFromMetal::none};
     }
 };
 
@@ -173,9 +188,11 @@ void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vect
         }
 }
 
-FlowBesideMetal<Joint> findFlow(const DomainGeometry& mesh, const std::vector<WallFilms::Slope>& slopes,
-                                const TripletYOLVector& onFaces, const GradientTask& task, const Gradients& gradients) {
-    FlowBesideMetal<Joint> flow(mesh);
+template <class AnyJoint>
+FlowBesideMetal<AnyJoint> findFlow(const DomainGeometry& mesh, const std::vector<WallFilms::Slope>& slopes,
+                                   const TripletYOLVector& onFaces, const GradientTask& task,
+                                   const Gradients& gradients) {
+    FlowBesideMetal<AnyJoint> flow(mesh);
     SlopesByMetals slopesByMetals(task, gradients);
     const OuterFaces& outer = OuterFaces::of(mesh);
     for (const WallFilms::Slope& slope : slopes) {
@@ -188,38 +205,59 @@ FlowBesideMetal<Joint> findFlow(const DomainGeometry& mesh, const std::vector<Wa
     return flow;
 }
 
+template <class AnyJoint>
+FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, const std::vector<WallFilms::Slope>& slopes,
+                                   Gradients& gradients) {
+    const DomainGeometry& mesh = *task.meshes[i];
+    TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
+    if (onFaces.empty())
+        onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
+    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(mesh, slopes, onFaces, task, gradients);
+    correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
+    return flow;
+}
+
 } // namespace
 
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
     if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
         return;
-    const WallFilms films = WallFilms::find({task.meshes.begin(), task.meshes.end()}, task.variable, task.results);
-    gradients.corrected.resize(task.meshes.size());
-    gradients.inCells.resize(task.meshes.size());
-    std::vector<std::vector<WallFilms::Slope>> slopes(task.meshes.size());
-    for (size_t i = 0; i < task.meshes.size(); ++i) {
-        if (!task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements)
+    const std::vector<const DomainGeometry*> meshes(task.meshes.begin(), task.meshes.end());
+    const WallFilms films = WallFilms::find(meshes, task.variable, task.results);
+    std::vector<std::vector<WallFilms::Slope>> slopes(meshes.size()),
+        atWalls = WallFilms::findSlopesAtWalls(meshes, task.variable, task.results);
+    gradients.corrected.resize(meshes.size());
+    gradients.inCells.resize(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (!task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements) {
+            atWalls[i].clear();
             continue;
+        }
         slopes[i] = films.getSlopes(i);
-        std::erase_if(slopes[i], [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
-            return !OuterFaces::of(*task.meshes[i]).has(slope.place) ||
-                   !OuterFaces::of(*task.meshes[slope.metal]).has(slope.beyond);
-        });
+        for (std::vector<WallFilms::Slope>* each : {&slopes[i], &atWalls[i]})
+            std::erase_if(*each, [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
+                return !OuterFaces::of(*meshes[i]).has(slope.place) ||
+                       !OuterFaces::of(*meshes[slope.metal]).has(slope.beyond);
+            });
     }
     takeHeatIntoThinMetal(task, slopes, gradients);
-    for (size_t i = 0; i < task.meshes.size(); ++i) {
-        if (slopes[i].empty())
-            continue;
-        const DomainGeometry& mesh = *task.meshes[i];
-        TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
-        if (onFaces.empty())
-            onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-        const FlowBesideMetal<Joint> flow = findFlow(mesh, slopes[i], onFaces, task, gradients);
-        correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
-        mesh.getKept<HeatFromMetalByVariable>()[task.variable] = flow.findHeat();
-        for (const auto& [metal, joint] : flow.getJoints())
-            if (joint.isMadeInMetal())
-                gradients.corrected[metal].isHeatTold = false;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        std::vector<HeatFromMetal> heat;
+        if (!atWalls[i].empty())
+            heat = takeHeat<JointAtWall>(task, i, atWalls[i], gradients).findHeat();
+        if (!slopes[i].empty()) {
+            const FlowBesideMetal<Joint> flow = takeHeat<Joint>(task, i, slopes[i], gradients);
+            for (const auto& [metal, joint] : flow.getJoints())
+                if (joint.isMadeInMetal())
+                    gradients.corrected[metal].isHeatTold = false;
+            const std::vector<HeatFromMetal> atJoints = flow.findHeat();
+            heat.resize(atJoints.size(), HeatFromMetal::none);
+            std::ranges::transform(heat, atJoints, heat.begin(), [](HeatFromMetal atWall, HeatFromMetal atJoint) {
+                return atJoint == HeatFromMetal::none ? atWall : atJoint;
+            });
+        }
+        if (!heat.empty())
+            meshes[i]->getKept<HeatFromMetalByVariable>()[task.variable] = std::move(heat);
     }
 }
 

@@ -26,6 +26,8 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         {"even change, up to a joint", {0, 1, 2, 3, 4, none, none, none, none}, pressure, 0.5f, 4.5, End::Joint},
         {"second cell of a heater", {0, 0, 0, 1, 2, 3, 4, 5, 6}, pressure, 0.5f, 2.5},
         {"means of a square", {36, 25, 16, 9, 4, 1, 0, 1, 4}, pressure, 0, 4 - 1. / 12},
+        {"beside the crest of a jet", {0.12, 0.34, 0.68, 0.96, 0.96, 0.68, 0.34, 0.12, 0.03}, pressure, 0.5f, 0.84},
+        {"beside a heater's crest", {0, 1, 2, 3, 4, 4, 3, 2, 1}, pressure, 0.5f, 4.5},
         {"mouth of a branch", {8, 8, 8, 8, 8, 6, 3, 1, 0}, flow, 0.5f, 8},
         {"below the mouth", {8, 8, 8, 8, 6, 3, 1, 0, 0}, flow, -0.5f, 8},
         {"shock", {500, 500, 500, 500, 500, 200, 200, 200, 200}, flow, 0, 500},

@@ -618,6 +618,22 @@ TEST_F(CellsInPlanes, CompareWhatCasesHaveInOpenings) {
         }
 }
 
+// A jet ten cells wide. The rows on both sides lead beyond its crest, if each goes on by itself.
+TEST_F(CellsInPlanes, HaveTheCrestThatLiesBetweenThem) {
+    const auto jet = [](double x) { return 1000 * std::exp(-std::pow((x - 8) / 2.4, 2)); };
+    for (const int blocks : {1, 2}) {
+        open({base("Base", 3,
+                   BlockGrid{.blocks = {blocks, 1, 1},
+                             .cells = {16 / blocks, 2, 2},
+                             .pressure = [&](double x, double, double) { return jet(x); }}
+                       .makeZones())});
+        for (const int x : {7, 8, 9}) {
+            run("PLANE:Between\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Between"), jet(x), 15) << blocks << " blocks, at " << x;
+        }
+    }
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {

@@ -209,6 +209,46 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     }
 }
 
+// The metal conducts 100 W/m^2 to a wall that has 318 K and a condition in the file. The first cells of the water reach
+// 1 m and have 300 K, as all others do. So they tell no heat, and hold unless the water takes just that from such a
+// wall.
+TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalBehindAWallWhereNothingLiesBetween) {
+    const struct {
+        const char* name;
+        double conductivity; // of the water
+        double heat;
+        bool isJointListed = true;
+    } ways[] = {{"a bare wall", 100 * 0.5 / 18, 100},
+                {"the same without a joint in the file", 100 * 0.5 / 18, 100, false},
+                {"a coat or a heater", 5, 0},
+                {"radiation or eddies", 2, 0}};
+    for (const auto& [name, conductivity, heat, isJointListed] : ways) {
+        SCOPED_TRACE(name);
+        const auto temperature = [&](double x, double, double) { return x < 3 ? 300 : 318 + 10 * (x - 3); };
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 4, 4}, .pressure = temperature}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children) {
+                if (part.label == "FlowSolution_t") {
+                    std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(48, side == 0 ? conductivity : 10)));
+                    if (side == 0)
+                        part.children.push_back(array("Pressure", Reals(48, 5)));
+                }
+                if (part.label == "ZoneBC_t")
+                    for (const Node& joint : zones[side].children)
+                        if (joint.label == "ZoneGridConnectivity_t")
+                            part.children.push_back({"Plate", "BC_t", "BCWall", {joint.children[0].children[0]}});
+            }
+        if (!isJointListed)
+            for (Node& zone : zones)
+                std::erase_if(zone.children, [](const Node& part) { return part.label == "ZoneGridConnectivity_t"; });
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
+            "SURFACE GROUP:Wet\n  Location List = Plate\n  Domain List = Block 1\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Wet", "Slope X") * conductivity, heat, 0.1);
+    }
+}
+
 // The metal conducts 100 W/m^2 to water whose nodes lie 1 m apart. Those in the joint have the temperature of the wall.
 TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalAlsoWithTemperaturesAtTheNodes) {
     const struct {
