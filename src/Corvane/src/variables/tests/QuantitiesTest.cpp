@@ -765,7 +765,7 @@ TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
         size_t warnings;
     } cases[] = {{"SkinFriction", 3, 0}, {"SkinFriction", -3, 0}, {"WallShearStress", 3, 0},
                  {"wall_shear_", 3, 0},  {"WSS", 3, 0},           {"WSS", -3, 1},
-                 {"WSS", 0, 1},          {"WallFriction", 3, 0}};
+                 {"WSS", 0, 1},          {"WallFriction", 3, 0},  {"SkinFrictionMagnitude", 0, 1}};
     for (const auto& [name, friction, count] : cases) {
         Nodes fields = {location("CellCenter"), array(name, Reals{3})};
         for (const auto& [field, value] :
