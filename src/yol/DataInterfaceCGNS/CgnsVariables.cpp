@@ -95,8 +95,9 @@ const Known* findKnown(const std::string& name) {
 
 // The whole of which a name tells the length, or the part along a direction.
 std::string findWhole(const std::string& plainName) {
-    for (const char* part : {"magnitude", "theta", "phi", "r", "x", "y", "z"})
-        for (const char* vector : {"velocity", "momentum", "vorticity", "skinfriction"})
+    for (const char* part : {"magnitude", "mag", "theta", "phi", "r", "x", "y", "z"})
+        for (const char* vector :
+             {"velocity", "momentum", "vorticity", "skinfriction", "wallshearstress", "wallshear", "wallfriction"})
             if (plainName == std::string(vector) + part)
                 return vector;
     return plainName;

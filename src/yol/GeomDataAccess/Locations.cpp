@@ -346,13 +346,23 @@ std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObj
     return places;
 }
 
-GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts) {
+static std::unique_ptr<SurfaceGroupGeometry> joinToGroup(const std::vector<const Geometry*>& parts) {
     auto group = std::make_unique<SurfaceGroupGeometry>();
     for (const Geometry* part : parts)
         group->addPart(*part);
     group->finish();
     group->carryOwnVariables(parts);
     return group;
+}
+
+GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts) {
+    return joinToGroup(parts);
+}
+
+static void (*turnFaces)(SurfaceGroupGeometry& merged) = nullptr;
+
+void setFaceTurner(void (*turner)(SurfaceGroupGeometry& merged)) {
+    turnFaces = turner;
 }
 
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
@@ -380,9 +390,12 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
         std::vector<GeometryAutoPtr> remainders;
         if (surfaces.size() > 1)
             remainders = leaveOutRepeatedFaces(surfaces);
-        merged[domain] = joinParts(surfaces);
-        merged[domain]->setName(object.getPath());
-        merged[domain]->setDomain(getOnlyDomain(domain));
+        std::unique_ptr<SurfaceGroupGeometry> group = joinToGroup(surfaces);
+        group->setName(object.getPath());
+        group->setDomain(getOnlyDomain(domain));
+        if (turnFaces && surfaces.size() > 1)
+            turnFaces(*group);
+        merged[domain] = std::move(group);
     }
     return merged;
 }

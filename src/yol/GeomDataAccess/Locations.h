@@ -11,6 +11,7 @@
 namespace yol {
 
 class GeometricZAQObject;
+class SurfaceGroupGeometry;
 class UserMsg;
 
 // What the calculations of plots and locations ask of the objects that they stand on.
@@ -65,6 +66,8 @@ GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts);
 // What several locations share is there once.
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
                                                       const std::vector<GeometricZAQObject*>& locations);
+// To be told of each of these that consists of several surfaces: their faces may look different ways.
+void setFaceTurner(void (*turnFaces)(SurfaceGroupGeometry& merged));
 
 // The values of a variable at the vertices; vectors count by their length. Throws yol::data::notFound.
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& variable, VarType type);

@@ -150,6 +150,7 @@ class UntoldBoundaries {
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
+    bool isListedJoint(const Boundary& boundary) const;
     Behind lookBehind(const Boundary& boundary);
 
     trovdi::DIUntoldBoundaries& untold_;
@@ -359,6 +360,30 @@ bool UntoldBoundaries::isJoint(const Boundary& boundary) {
     return true;
 }
 
+// Files may name a part of a joint that they list, such as the radiator in it.
+bool UntoldBoundaries::isListedJoint(const Boundary& boundary) const {
+    std::map<std::string, std::vector<int>> faceSets; // by domain
+    const trovdi::DIJoints joints = results_.getJoints();
+    for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
+        if (!pairs.isPeriodic)
+            faceSets[pairs.domain].push_back(pairs.faceSet);
+    for (const trovdi::DIJoints::Side& side : joints.sides)
+        faceSets[side.domain].push_back(side.faceSet);
+    std::set<std::tuple<size_t, uint32_t, int>> unlisted;
+    for (const auto& [part, number] : boundary.faces) {
+        const PlacedFace& face = parts_[part].getFaces()[number];
+        unlisted.emplace(part, face.element, face.side);
+    }
+    for (size_t part = 0; part < parts_.size(); ++part) {
+        const DomainGeometry& mesh = parts_[part].getMesh();
+        const NumberedElements elements(mesh);
+        forFaces(mesh, faceSets[mesh.getNameInFile()], [&](const DomainGeometry::ElementFace& face, const auto&) {
+            unlisted.erase({part, elements.numberOf(face.element), face.side});
+        });
+    }
+    return unlisted.empty();
+}
+
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
     return isCarried(boundary)     ? Behind::body
            : hasPartners(boundary) ? Behind::sameFaces
@@ -485,11 +510,12 @@ std::string UntoldBoundaries::findType(const Boundary& boundary, bool mayWallsMo
         return "";
     const Behind behind = lookBehind(boundary);
     const bool isWall = behind == Behind::body && !isNoWall;
-    if (behind == Behind::nextZone)
-        told.apart.push_back(name);
-    else if (isWall)
+    if (behind == Behind::nextZone || behind == Behind::sameFaces) {
+        if (!isListedJoint(boundary))
+            told.apart.push_back(name);
+    } else if (isWall)
         told.moving.push_back(name);
-    else if (!isNoWall && behind != Behind::sameFaces && (behind == Behind::fan || mayWallsMove || boundary.isInDoubt))
+    else if (!isNoWall && (behind == Behind::fan || mayWallsMove || boundary.isInDoubt))
         told.openings.push_back(name);
     return isWall ? "WALL" : "";
 }
@@ -505,8 +531,9 @@ void UntoldBoundaries::warnOf(const Told& told) {
                      "walls a type in the file.")
                  .arg(list(told.openings)));
     if (!told.apart.empty())
-        warn(UserMsg("The flow goes on in another zone behind %1, and the faces there don't match. All values end on "
-                     "both sides, and isosurfaces gape: list a joint for both zones in the file.")
+        warn(UserMsg("The flow goes on in another zone behind %1, but the file lists no joint there. All values end on "
+                     "both sides, isosurfaces gape, and planes exactly there have the values of one side: list a "
+                     "joint for both zones in the file.")
                  .arg(list(told.apart)));
 }
 

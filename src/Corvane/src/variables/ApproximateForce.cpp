@@ -317,7 +317,7 @@ class SurfaceForce {
                 shear.velocity = readField(find(velocityName), location_);
             if (shear.stress.scalars && !shear.velocity.vectors)
                 failWithout("Velocity");
-            if (isWall_ && shear.stress.vectors && !hasKnownDirection(name))
+            if (isWall_ && shear.stress.vectors && !name.ends_with("Wall Shear"))
                 compareWithFlow(shear.stress, readField(find(velocityName), location_));
             shears.push_back(shear);
         }
@@ -384,10 +384,6 @@ class SurfaceForce {
         }
     }
 
-    static bool hasKnownDirection(const std::string& friction) {
-        return friction.ends_with("Wall Shear") || friction.find("SkinFriction") != std::string::npos;
-    }
-
     void tellOfFrictionLeftOut(const std::string& prefix) const {
         for (const std::string& name : findFrictions(domain_)) {
             const Variable* const friction = find(choose(prefix, name).name);
@@ -406,23 +402,50 @@ class SurfaceForce {
         }
     }
 
-    // Some solvers write how the wall rubs the flow. A wall that moves looks the same.
+    // 1 where the friction points along a flow all over the surface, -1 where it points against it.
+    double findShareAlong(const TripletYOLVector& flow, const TripletYOLVector& friction) const {
+        double along = 0, whole = 0;
+        for (size_t i = 0; i < std::min(flow.size(), friction.size()); ++i) {
+            if (friction[i].isUndefined() || flow[i].isUndefined() || !isDefined(areas_[i]))
+                continue;
+            along += double(areas_[i]) * friction[i].dot(flow[i]);
+            whole += double(areas_[i]) * friction[i].length() * flow[i].length();
+        }
+        return whole > 0 ? along / whole : 0;
+    }
+
+    // By how much it is faster than the wall, for each length away from that. Empty where nothing tells it.
+    TripletYOLVector findFlowPastWall(const std::string& velocity) const {
+        TripletYOLVector flow(areas_.size());
+        for (int c = 0; c < 3; ++c) {
+            const Field slope = readField(
+                find(VariableDefStoreBase::instance()->getVarComponentName(velocity, c) + ".Gradient"), location_);
+            if (!slope.vectors || slope.size() != flow.size())
+                return {};
+            for (size_t i = 0; i < flow.size(); ++i) {
+                const Triplet& there = (*slope.vectors)[i];
+                const double way = friction_.shares.empty() || friction_.shares[i] >= 0 ? -side_ : side_;
+                flow[i][size_t(c)] = there.isUndefined() ? 0 : float(way * there.dot(normals_[i]));
+            }
+        }
+        return flow;
+    }
+
+    // Some solvers write how the wall rubs the flow. Beside one that moves, such as a road, the flow may be slower than
+    // that: finding this takes long, so it comes last. A surface may have the velocity of its own body, and no flow.
     void compareWithFlow(const Field& friction, const Field& velocity) const {
         constexpr double opposite = -0.5;
-        double along = 0, whole = 0;
-        for (size_t i = 0; velocity.vectors && i < std::min(velocity.size(), friction.size()); ++i) {
-            const Triplet &stress = (*friction.vectors)[i], &flow = (*velocity.vectors)[i];
-            if (stress.isUndefined() || flow.isUndefined() || !isDefined(areas_[i]))
-                continue;
-            along += double(areas_[i]) * stress.dot(flow);
-            whole += double(areas_[i]) * stress.length() * flow.length();
-        }
-        if (along < opposite * whole)
-            warn(UserMsg("'%1' points against the flow beside the wall. If the wall stands still, the results tell how "
-                         "it rubs the flow, and the friction in forces and torques has the wrong sign: subtract it "
-                         "twice, as in 'force_x()@Wall - 2 * areaInt(%2)@Wall'.")
-                     .arg(friction.variable->getName())
-                     .arg(VariableDefStoreBase::instance()->getVarComponentName(friction.variable->getName(), 0)));
+        const std::string& name = friction.variable->getName();
+        const bool isStandard = name.find("SkinFriction") != std::string::npos;
+        if (!velocity.vectors || (isStandard && velocity.variable->getGlobalType() == VarType::Local) ||
+            findShareAlong(*velocity.vectors, *friction.vectors) >= opposite ||
+            findShareAlong(findFlowPastWall(velocity.variable->getName()), *friction.vectors) > -opposite)
+            return;
+        warn(UserMsg("'%1' points against the flow beside the wall. If the wall stands still, the results tell how "
+                     "it rubs the flow, and the friction in forces and torques has the wrong sign: subtract it "
+                     "twice, as in 'force_x()@Wall - 2 * areaInt(%2)@Wall'.")
+                 .arg(name)
+                 .arg(VariableDefStoreBase::instance()->getVarComponentName(name, 0)));
     }
 
     Triplet shearAt(size_t i, const Field& shear, const Field& velocity) const {

@@ -1,11 +1,16 @@
 #include "Corvane/src/variables/FacesAlike.h"
 
+#include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/DataHandling/JoinedNumbers.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SideTable.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/ZAQCore/Reads.h"
 
 #include <map>
 #include <numeric>
@@ -58,8 +63,8 @@ struct FreeSide {
 
 // Faces of one surface run along their common side in both directions. Where more than two patches meet, as a section
 // and the wall that it cuts, or two bodies that touch, nothing tells which belong together. Gives the sides at the
-// rims.
-std::vector<FreeSide> link(const Geometry& surface, LinkedFaces& faces) {
+// rims. Those of faces that stand apart lead to no others; none do where `areApart` is empty.
+std::vector<FreeSide> link(const Geometry& surface, const std::vector<char>& areApart, LinkedFaces& faces) {
     const std::vector<const ShapeSet*> sets = surface.getFaceSets();
     const SideTable sides(sets);
     const TripletYOLVector& vertices = surface.getVertices();
@@ -67,6 +72,8 @@ std::vector<FreeSide> link(const Geometry& surface, LinkedFaces& faces) {
     std::map<std::pair<uint32_t, uint32_t>, std::vector<FreeSide>> free;
     for (size_t i = 0; i < sides.size(); ++i) {
         const Side side = sides.get(i);
+        if (!areApart.empty() && areApart[sides.getFaceNumber(i, 0)])
+            continue;
         if (sides.getNumFaces(i) == 2)
             faces.join(sides.getFaceNumber(i, 0), sides.getFaceNumber(i, 1), side.first == sides.get(i, 1).first);
         if (sides.getNumFaces(i) != 1)
@@ -137,15 +144,19 @@ void turn(ShapeSet& set, size_t face) {
 // The pieces of a surface, each with faces that look the same way.
 class Pieces {
   public:
-    explicit Pieces(Geometry& surface) : surface_(surface), ofFaces_(size_t(surface.getNumFaces())) {
+    // `areApart`: for each face whether it stays as it is. All of these are one piece.
+    explicit Pieces(Geometry& surface, const std::vector<char>& areApart = {})
+        : surface_(surface), ofFaces_(size_t(surface.getNumFaces())), areTurned_(ofFaces_.size()) {
         LinkedFaces faces(ofFaces_.size());
-        const std::vector<FreeSide> rims = link(surface, faces);
+        const auto firstApart = std::ranges::find(areApart, 1);
+        for (auto apart = firstApart; apart != areApart.end(); apart = std::find(apart + 1, areApart.end(), 1))
+            faces.join(size_t(firstApart - areApart.begin()), size_t(apart - areApart.begin()), false);
+        const std::vector<FreeSide> rims = link(surface, areApart, faces);
         std::map<size_t, size_t> numbers;
-        std::vector<char> areTurned(ofFaces_.size());
         forFaces(surface, [&](const ShapeSet& set, size_t i, size_t face) {
             const LinkedFaces::Place place = faces.find(face);
             ofFaces_[face] = numbers.try_emplace(place.first, numbers.size()).first->second;
-            areTurned[face] = place.isTurned;
+            areTurned_[face] = place.isTurned;
             all_.resize(numbers.size());
             const double area = FacePolygon(set[i], surface.getVertices()).areaVector().length();
             all_[ofFaces_[face]].area += area;
@@ -155,32 +166,56 @@ class Pieces {
             all_[ofFaces_[side.face]].rim.push_back(side);
         forFaces(surface, [&](ShapeSet& set, size_t i, size_t face) {
             const Piece& piece = all_[ofFaces_[face]];
-            if (piece.isMixed() && bool(areTurned[face]) == (piece.turned <= piece.area / 2))
+            areTurned_[face] = piece.isMixed() && bool(areTurned_[face]) == (piece.turned <= piece.area / 2);
+            if (areTurned_[face])
                 turn(set, i);
         });
+        surface.clearCache();
     }
 
     bool areAlike() const { return all_.size() < 2 && std::ranges::none_of(all_, &Piece::isMixed); }
 
-    // Those that look into the flow, where others look out of it.
-    void turnOutOfFlow() {
+    std::vector<FlowSide> findSides() {
         std::vector<FlowSide> sides = findSidesBesideVolume(surface_, ofFaces_, all_.size());
         if (sides.empty()) {
             measure();
             for (const Piece& piece : all_)
                 sides.push_back(findSide(piece));
         }
+        return sides;
+    }
+    // Where it is known for the faces as they were: 1 for those that looked out of the flow, -1 for those that looked
+    // into it, 0 for others.
+    std::vector<FlowSide> findSides(const std::vector<double>& ofFaces) const {
+        std::vector<double> outwards(all_.size()), known(all_.size());
+        for (size_t face = 0; face < ofFaces.size(); ++face) {
+            const double area = double{surface_.getFaceAreas()[face]} * ofFaces[face];
+            outwards[ofFaces_[face]] += areTurned_[face] ? -area : area;
+            known[ofFaces_[face]] += std::abs(area);
+        }
+        std::vector<FlowSide> sides;
+        for (size_t i = 0; i < all_.size(); ++i)
+            sides.push_back(outwards[i] > known[i] / 2    ? FlowSide::back
+                            : outwards[i] < -known[i] / 2 ? FlowSide::front
+                                                          : FlowSide::unknown);
+        return sides;
+    }
+
+    // Those that look into the flow, where others look out of it.
+    void turnOutOfFlow(const std::vector<FlowSide>& sides) {
         const auto look = [&](FlowSide wanted) {
             for (size_t i = 0; i < all_.size(); ++i)
                 if (sides[i] == wanted || (sides[i] != FlowSide::unknown && all_[i].isMixed()))
                     return true;
             return false;
         };
-        if (look(FlowSide::front) && look(FlowSide::back))
-            forFaces(surface_, [&](ShapeSet& set, size_t i, size_t face) {
-                if (sides[ofFaces_[face]] == FlowSide::front)
-                    turn(set, i);
-            });
+        if (!look(FlowSide::front) || !look(FlowSide::back))
+            return;
+        forFaces(surface_, [&](ShapeSet& set, size_t i, size_t face) {
+            if (sides[ofFaces_[face]] == FlowSide::front)
+                turn(set, i);
+        });
+        surface_.clearCache();
     }
 
   private:
@@ -198,18 +233,66 @@ class Pieces {
 
     Geometry& surface_;
     std::vector<size_t> ofFaces_;
+    std::vector<char> areTurned_; // those that looked another way than most of their piece
     std::vector<Piece> all_;
+};
+
+struct PartOfGroup {
+    bool isSkin = false;
+    double outwards = 0; // which part of it looks out of the flow, less the part that looks into it, as far as known
+
+    PartOfGroup() = default;
+    explicit PartOfGroup(Geometry& part) {
+        if (dynamic_cast<const VertexInterpolant*>(part.getInterpolant())) { // of the mesh
+            outwards = 1;
+            return;
+        }
+        const std::vector<Geometry*> surfaces = PostGeometryVariableProvider::findSurfacesBelow(part);
+        isSkin = !surfaces.empty() && std::ranges::all_of(surfaces, [](Geometry* each) { return mayBeOfBody(*each); });
+        const std::vector<float> turns = isSkin ? findTurns(part, surfaces) : std::vector<float>();
+        double faces = 0;
+        for (size_t i = 0; i < turns.size(); ++i) {
+            const FlowSide side = findFlowSide(*surfaces[i]);
+            const double count = surfaces[i]->getNumFaces();
+            outwards += side == FlowSide::back ? count * turns[i] : side == FlowSide::front ? -count * turns[i] : 0;
+            faces += count;
+        }
+        outwards /= std::max(faces, 1.);
+    }
 };
 
 } // namespace
 
 void turnFacesAlike(Geometry& surface) {
     Pieces pieces(surface);
-    if (pieces.areAlike())
+    if (!pieces.areAlike())
+        pieces.turnOutOfFlow(pieces.findSides());
+}
+
+void turnSkinsAlike(SurfaceGroupGeometry& group) {
+    const Reads::Calculation ofNobody(nullptr); // its faces don't change with the values that tell a skin
+    std::vector<PartOfGroup> parts;
+    for (const std::string& name : group.getPartNames()) {
+        const auto* const object = GeometricZAQObject::find(name);
+        Geometry* const part = object ? findPartBeside(*object, group) : nullptr;
+        parts.push_back(part ? PartOfGroup(*part) : PartOfGroup());
+    }
+    const auto areKnownAs = [&](double way) {
+        return std::ranges::all_of(parts, [&](const PartOfGroup& part) {
+            return part.outwards * way > 0.5 || (!part.isSkin && part.outwards == 0);
+        });
+    };
+    if (std::ranges::none_of(parts, &PartOfGroup::isSkin) || areKnownAs(1) || areKnownAs(-1))
         return;
-    surface.clearCache();
-    pieces.turnOutOfFlow();
-    surface.clearCache();
+    std::vector<char> areApart;
+    std::vector<double> ofFaces;
+    for (const SurfaceGroupGeometry::FaceRun& run : group.getFaceRuns()) {
+        areApart.insert(areApart.end(), run.count, !parts[run.part].isSkin);
+        ofFaces.insert(ofFaces.end(), run.count, parts[run.part].outwards);
+    }
+    Pieces pieces(group, areApart);
+    if (!pieces.areAlike())
+        pieces.turnOutOfFlow(pieces.findSides(ofFaces));
 }
 
 } // namespace yol

@@ -20,10 +20,12 @@ static std::vector<std::string> findFrictionsIn(const TROVDIImp& results) {
     std::vector<std::string> frictions;
     if (results.getVariableInfoMap().contains(ownName))
         frictions.push_back(ownName);
-    for (const char* const plain : plainNames)
-        for (const auto& [name, info] : results.getVariableInfoMap())
-            if (name != ownName && NameParseUtilities::toPlainLetters(info.solverName) == plain)
-                frictions.push_back(name);
+    for (const char* const ending : {"", "magnitude", "mag"})
+        for (const char* const plain : plainNames)
+            for (const auto& [name, info] : results.getVariableInfoMap())
+                if (name != ownName &&
+                    NameParseUtilities::toPlainLetters(info.solverName) == std::string(plain) + ending)
+                    frictions.push_back(name);
     return frictions;
 }
 

@@ -10,6 +10,8 @@
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 #include <unordered_map>
@@ -41,6 +43,30 @@ List join(const std::vector<Run>& runs, const std::vector<const Variable*>& vari
         next += run.count;
     }
     return all;
+}
+
+// Also how much one differs between two cases.
+bool isForce(const std::string& variable) {
+    const std::string name = StringUtilities::removeFromEnd(variable, differenceMark);
+    return name.substr(name.rfind('.') + 1) == "Force";
+}
+
+// Forces act along the normals, and a group may show faces turned.
+void turnWithFaces(const Geometry& group, const std::vector<Geometry*>& parts, TripletYOLVector& atVertices) {
+    const auto* const whole = dynamic_cast<const SurfaceGroupGeometry*>(&group);
+    if (!whole)
+        return;
+    std::vector<char> areTurned(atVertices.size());
+    const std::vector<std::span<const int>> faces = listFaces(group);
+    size_t face = 0;
+    for (const Run& run : whole->getFaceRuns())
+        for (size_t i = run.begin; i < run.begin + run.count; ++i, ++face)
+            if (group.getFaceAreaVectors()[face].dot(parts[run.part]->getFaceAreaVectors()[i]) < 0)
+                for (const int vertex : faces[face])
+                    areTurned[size_t(vertex)] = 1;
+    for (size_t i = 0; i < areTurned.size(); ++i)
+        if (areTurned[i] && !atVertices[i].isUndefined())
+            atVertices[i] *= -1;
 }
 
 } // namespace
@@ -76,13 +102,13 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
     if (any->isVector()) {
         TripletYOLVector none(size);
         std::fill(none.begin(), none.end(), Triplet::undefined());
-        return group.makeSystemVariable(name,
-                                        join(
-                                            runs, variables, std::move(none),
-                                            [&](const Variable& v) -> auto& {
-                                                return dynamic_cast<const VectorVariable&>(v).getTripletValues(which);
-                                            }),
-                                        location, type);
+        TripletYOLVector all = join(
+            runs, variables, std::move(none), [&](const Variable& v) -> auto& {
+                return dynamic_cast<const VectorVariable&>(v).getTripletValues(which);
+            });
+        if (isForce(name) && location == VarLocation::Vertex)
+            turnWithFaces(group, parts, all);
+        return group.makeSystemVariable(name, std::move(all), location, type);
     }
     return group.makeSystemVariable(
         name,
@@ -152,16 +178,58 @@ TripletYOLVector getMiddles(const Geometry& surface) {
 
 } // namespace
 
-std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
+// Calls visit(piece, surface, its face) for each face of a clip, or piece of a line, from many threads.
+template <class Visit>
+static void forFacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces, Visit visit) {
+    if (clip.getNumFaces() > 0 && !surfaces.empty() && findPartsOfGroup(clip) == surfaces) {
+        size_t piece = 0;
+        for (const Run& run : getRuns(clip, surfaces, VarLocation::Face))
+            for (size_t i = 0; i < run.count; ++i)
+                visit(piece++, run.part, run.begin + i);
+        return;
+    }
     const TripletYOLVector middles = clip.getNumFaces() > 0 ? getMiddles(clip) : getMiddlesOfLines(clip);
     for (const Geometry* surface : surfaces)
         surface->getFaceTree(); // before many threads search it
-    std::vector<size_t> found(middles.size());
     parallelFor(middles.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            found[i] = findPlace(middles[i], surfaces).surface;
+        for (size_t i = begin; i < end; ++i) {
+            const PlaceOnSurface place = findPlace(middles[i], surfaces);
+            visit(i, place.surface, place.face);
+        }
     });
+}
+
+static size_t countPieces(const Geometry& clip) {
+    return clip.getNumFaces() > 0 ? size_t(clip.getNumFaces()) : clip.getLines().size() / 2;
+}
+
+std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
+    std::vector<size_t> found(countPieces(clip));
+    forFacesUnder(clip, surfaces, [&](size_t piece, size_t surface, size_t) { found[piece] = surface; });
     return found;
+}
+
+std::vector<float> findTurns(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
+    const TripletYOLVector& normals = clip.getNumFaces() > 0 ? clip.getFaceAreaVectors() : getLineNormals(clip);
+    std::vector<float> turns(surfaces.size(), 1);
+    if (surfaces.size() < 2 || normals.size() != countPieces(clip)) // a line that has none takes those of the surfaces
+        return turns;
+    for (const Geometry* surface : surfaces)
+        surface->getFaceAreaVectors(); // before many threads read them
+
+    // For each piece its surface, and how much of it looks as that does.
+    std::vector<std::pair<size_t, float>> alike(normals.size());
+    forFacesUnder(clip, surfaces, [&](size_t piece, size_t surface, size_t face) {
+        const Triplet &own = normals[piece], &there = surfaces[surface]->getFaceAreaVectors()[face];
+        const bool areKnown = !own.isUndefined() && !there.isUndefined();
+        alike[piece] = {surface, areKnown ? std::copysign(own.length(), own.dot(there)) : 0};
+    });
+    std::vector<double> sums(surfaces.size());
+    for (const auto& [surface, size] : alike)
+        sums[surface] += size;
+    for (size_t i = 0; i < sums.size(); ++i)
+        turns[i] = sums[i] < 0 ? -1.f : 1.f;
+    return turns;
 }
 
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,

@@ -28,6 +28,10 @@ std::vector<Geometry*> findClipped(const Geometry& clip);
 // For each face of a clip, or piece of a line, the one of these surfaces that it lies on.
 std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces);
 
+// For each of these surfaces, -1 where a group, a clip or a line shows it with normals that point the other way;
+// else 1.
+std::vector<float> findTurns(const Geometry& clip, const std::vector<Geometry*>& surfaces);
+
 // Gives a clip the values that these surfaces have where it lies. Null when none of them has any.
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
                           VarLocation location, VarType type = VarType::System);

@@ -563,9 +563,14 @@ std::vector<float> PostGeometryVariableProvider::findSharesOnSymmetry(Geometry& 
 
 std::vector<float> PostGeometryVariableProvider::findWaysOutOfFlow(Geometry& geometry, VarLocation location) {
     const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
-    std::vector<float> ways;
+    std::vector<FlowSide> sides;
     for (Geometry* surface : surfaces)
-        ways.push_back(findFlowSide(*surface) == FlowSide::front ? -1.f : 1.f);
+        sides.push_back(findFlowSide(*surface));
+    if (std::ranges::count(sides, FlowSide::front) == 0)
+        return {};
+    std::vector<float> ways = findTurns(geometry, surfaces);
+    for (size_t i = 0; i < ways.size(); ++i)
+        ways[i] = sides[i] == FlowSide::unknown ? 1 : sides[i] == FlowSide::front ? -ways[i] : ways[i];
     return spread(ways, 1, geometry, location, surfaces);
 }
 

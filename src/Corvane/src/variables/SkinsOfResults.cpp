@@ -307,11 +307,14 @@ bool isNamedOpening(ResultsSurfaceGeometry& surface) {
     return trovdi::namesOpening(StringUtilities::pathBaseName(surface.getName())) && !isRubbed(surface);
 }
 
+bool isOpening(ResultsSurfaceGeometry& surface) {
+    return isNamedOpening(surface) || isCrossed(surface);
+}
+
 // All of the case that may be parts of bodies.
 std::vector<ResultsSurfaceGeometry*> getSkinsOfCase(const Geometry& one) {
     std::vector<ResultsSurfaceGeometry*> skins = getSurfacesOfCase(one);
-    std::erase_if(skins,
-                  [](ResultsSurfaceGeometry* surface) { return isNamedOpening(*surface) || isCrossed(*surface); });
+    std::erase_if(skins, [](ResultsSurfaceGeometry* surface) { return isOpening(*surface); });
     return skins;
 }
 
@@ -374,6 +377,11 @@ bool isSkin(Geometry& surface) {
     if (isRubbed(*own))
         return true;
     return liesInWall(findGroundOfSkin(surface));
+}
+
+bool mayBeOfBody(Geometry& surface) {
+    auto* const own = asResults(surface);
+    return own && !liesBesideVolume(surface) ? !isOpening(*own) : isSkin(surface);
 }
 
 FlowSide findFlowSide(Geometry& surface) {

@@ -14,6 +14,7 @@ class Geometry;
 // a surface, that they lie in a wall. For other geometries these are all false, or unknown.
 
 bool isSkin(Geometry& surface);         // nothing flows through it
+bool mayBeOfBody(Geometry& surface);    // the same where a file of surfaces alone doesn't tell what flows there
 bool hasOwnPressure(Geometry& surface); // from the solver, also where the mesh of the volume doesn't reach
 bool hasOwnFriction(Geometry& surface);
 

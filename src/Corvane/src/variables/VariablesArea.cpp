@@ -30,6 +30,7 @@
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/FunctionTotals.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/TextRun.h"
 
@@ -68,6 +69,7 @@ static void registerServices() {
     FunctionCalculator::instance()->setCaseExpressionProvider(&names);
     FunctionCalculator::instance()->setDomainLimiter(&domains);
     ResultsSurfaceGeometricZAQObject::setFaceTurner(turnFacesAlike);
+    setFaceTurner(turnSkinsAlike);
     FunctionTotals::addLackFinder(findMissingFriction);
 
     // The store keeps its provider for good, so this happens once in a process.

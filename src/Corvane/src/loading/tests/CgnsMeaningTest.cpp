@@ -1347,7 +1347,9 @@ TEST_F(CgnsWriters, TurnThePatchesOfABodyAlike) {
         return with(zone(name, {8, 1, 0}, lattice(2, 2, 2, firstX)),
                     {section("Faces", quad4, {1, 1}, {connectivity(corners)}),
                      {"FamilyName", "FamilyName_t", "BODY"},
-                     solution("Values", {location("CellCenter"), array("Pressure", Reals{pressure})})});
+                     solution("Values", {location("CellCenter"), array("Pressure", Reals{pressure}),
+                                         array("SkinFrictionX", Reals{0}), array("SkinFrictionY", Reals{0}),
+                                         array("SkinFrictionZ", Reals{1})})});
     };
     const auto box = [&](const std::string& name, const std::set<size_t>& turned, int firstX = 0) {
         Nodes patches;
@@ -1366,6 +1368,18 @@ TEST_F(CgnsWriters, TurnThePatchesOfABodyAlike) {
         open(bases);
         return evaluate("areaInt_z(Pressure)@BODY");
     };
+    const auto compareWithGroups = [&](const Nodes& patches) {
+        std::string names;
+        for (const Node& patch : patches)
+            names += (names.empty() ? "" : ", ") + patch.name;
+        run("SURFACE GROUP:Group\n  Location List = " + names + "\nEND\nISO CLIP:Clip\n  Location List = " + names +
+            "\nEND\n");
+        for (const char* const place : {"Group", "Clip"}) {
+            EXPECT_NEAR(calculate("force_z", place), calculate("force_z", "BODY"), 1e-5) << place;
+            EXPECT_NEAR(calculate("areaInt_z", place, "Pressure"), calculate("areaInt_z", "BODY", "Pressure"), 1e-5);
+        }
+        run("> delete Group, Clip\n");
+    };
     const struct {
         std::set<size_t> turned;
         double around, within; // where the flow is
@@ -1373,7 +1387,9 @@ TEST_F(CgnsWriters, TurnThePatchesOfABodyAlike) {
     for (const auto& [turned, around, within] : kinds) {
         SCOPED_TRACE(testing::PrintToString(turned));
         EXPECT_NEAR(openWith(box("Side", turned)), around, 1e-5);
+        compareWithGroups(box("Side", turned));
         EXPECT_NEAR(openWith(box("Side", turned), true), within, 1e-5);
+        compareWithGroups(box("Side", turned));
     }
     // Walls without an edge in common.
     EXPECT_NEAR(openWith({patch("Floor", 4, false, 2), patch("Roof", 5, true, 10)}, true), 8, 1e-5);

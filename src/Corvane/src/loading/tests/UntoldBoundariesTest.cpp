@@ -478,3 +478,32 @@ TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
                   kind.isJoint);
     }
 }
+
+// The values end at a radiator between two zones, unless the file lists their joint, too.
+TEST_F(CgnsWriters, AskForTheJointInWhichARadiatorLies) {
+    const auto through = [](double, double) { return std::array{3., 0., 0.}; };
+    const Law pressure = [](double x) { return x < 4 ? 500. : 5.; };
+    const Ints high{cellsX + 1, 1, 1, cellsX + 1, cellsY + 1, cellsZ + 1}, low{1, 1, 1, 1, cellsY + 1, cellsZ + 1};
+    const auto joint = [](const char* donor, const Ints& own, const Ints& other) {
+        const Node side{"Joint",
+                        "GridConnectivity1to1_t",
+                        donor,
+                        {{"PointRange", "IndexRange_t", own},
+                         {"PointRangeDonor", "IndexRange_t", other},
+                         {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+        return Node{"Joints", "ZoneGridConnectivity_t", {}, {side}};
+    };
+    for (const bool isListed : {false, true})
+        for (const bool areBothNamed : {false, true}) {
+            SCOPED_TRACE(std::string(isListed ? "listed" : "unlisted") + (areBothNamed ? ", named in both" : ""));
+            Node one = flowIn("One", 0, through, pressure, always, {atHighX("Radiator")}),
+                 two = flowIn("Two", 4, through, pressure, always,
+                              areBothNamed ? Nodes{atLowX("Radiator")} : Nodes{atHighX("Outlet")});
+            if (isListed) {
+                one.children.push_back(joint("Two", high, low));
+                two.children.push_back(joint("One", low, high));
+            }
+            open({base("Base", 3, {one, two})});
+            EXPECT_EQ(allWarnings().find("behind 'Radiator'") == std::string::npos, isListed) << allWarnings();
+        }
+}

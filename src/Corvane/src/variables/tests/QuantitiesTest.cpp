@@ -763,9 +763,15 @@ TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
         std::string name;
         double friction; // 0 for one without components
         size_t warnings;
-    } cases[] = {{"SkinFriction", 3, 0}, {"SkinFriction", -3, 0}, {"WallShearStress", 3, 0},
-                 {"wall_shear_", 3, 0},  {"WSS", 3, 0},           {"WSS", -3, 1},
-                 {"WSS", 0, 1},          {"WallFriction", 3, 0}};
+    } cases[] = {{"SkinFriction", 3, 0},
+                 {"SkinFriction", -3, 1},
+                 {"WallShearStress", 3, 0},
+                 {"wall_shear_", 3, 0},
+                 {"WSS", 3, 0},
+                 {"WSS", -3, 1},
+                 {"WSS", 0, 1},
+                 {"SkinFrictionMagnitude", 0, 1},
+                 {"WallFriction", 3, 0}};
     for (const auto& [name, friction, count] : cases) {
         Nodes fields = {location("CellCenter"), array(name, Reals{3})};
         for (const auto& [field, value] :
@@ -785,5 +791,32 @@ TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
         warnings.clear();
         EXPECT_NEAR(evaluate("force_x()@Wall"), friction, 1e-5) << name;
         EXPECT_EQ(warnings.size(), count) << name << friction;
+    }
+}
+
+// A road that moves drags the air along, which lags behind it and so holds it back.
+TEST_F(Quantities, ForcesTellFrictionAgainstTheFlowFromThatOfAWallThatMoves) {
+    using namespace cgnsNodes;
+    constexpr int cells = 4;
+    const Node road{"Road", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 3, 3, 1}}}};
+    for (const auto& [speeds, count] : {std::pair(Reals{2, 4, 6, 8}, 1u), {Reals{8, 6, 4, 2}, 0u}}) {
+        const auto inLayers = [](const Reals& values) {
+            Reals all;
+            for (const double value : values)
+                all.insert(all.end(), 4, value);
+            return all;
+        };
+        Nodes fields = {location("CellCenter"), array("VelocityX", inLayers(speeds)),
+                        array("SkinFrictionX", inLayers({-3, 0, 0, 0}))};
+        for (const char* zero : {"Pressure", "VelocityY", "VelocityZ", "SkinFrictionY", "SkinFrictionZ"})
+            fields.push_back(array(zero, Reals(4 * cells)));
+        writeFile(folder + "road.cgns",
+                  {base("Base", 3,
+                        {with(zone("Air", {3, 3, cells + 1, 2, 2, cells, 0, 0, 0}, lattice(3, 3, cells + 1)),
+                              {Node{"ZoneBC", "ZoneBC_t", {}, {road}}, solution("Values", fields)})})});
+        run("> load filename=" + folder + "road.cgns\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("force_x()@Road"), -3 * 4, 1e-5);
+        EXPECT_EQ(warnings.size(), count) << speeds[0];
     }
 }
