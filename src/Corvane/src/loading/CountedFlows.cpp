@@ -11,7 +11,6 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace yol {
 

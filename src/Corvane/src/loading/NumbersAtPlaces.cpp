@@ -15,7 +15,6 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 namespace yol {
