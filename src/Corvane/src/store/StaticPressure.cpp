@@ -178,7 +178,8 @@ const Variable* findInFile(const std::string& name, const std::string& domain, c
 // Of all that flows, also where the file tells it of each phase alone. The mesh keeps that as long as it has the same
 // pressure.
 const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) {
-    const std::string name = "Density", domain = pressure.getDomain();
+    const std::string name = "Density";
+    const std::string& domain = pressure.getDomain();
     const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
     TROVDIImp* const file = OpenCases::getDI(domain, "");
     if (!mesh || !file || results.hasVariable(name, domain))
