@@ -354,6 +354,16 @@ double findLeast(const Known* kind, bool isOfFluid) {
     return name == "Velocity" ? 1e-9 : name == "Momentum" ? 1e-7 : name == "Pressure" ? 1e-4 : 0;
 }
 
+trovdi::DIVariableInfo makeInfo(const CgnsVariables::Entry& entry, bool isVector) {
+    trovdi::DIVariableInfo info;
+    info.type = isVector ? 3 : 1;
+    info.locationKind = entry.isAtCells ? 3 : 0;
+    info.ranges.isValid = false;
+    for (int q = 0; q < UnitDimensions::count; ++q)
+        info.dimensions[q] = entry.dimensions.getValue(q);
+    return info;
+}
+
 } // namespace
 
 CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, const FileUnits& units, bool translate,
@@ -385,21 +395,9 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         // solvers may leave the density of each.
         if (kind && isOfFlow(*kind))
             ofFlows_.insert(parts.begin(), parts.end());
-        const std::string_view ofZone = known ? known->name : "", ofAny = kind ? kind->name : "";
-        if (ofZone == "Temperature")
-            temperatures_.insert(parts.begin(), parts.end());
-        else if (ofZone == "Pressure")
-            pressures_.insert(parts.begin(), parts.end());
-        else if (ofAny == "Velocity" || ofAny == "Momentum")
-            velocities_.insert(parts.begin(), parts.end());
-        else if (ofAny == "Density" && ofZone.empty())
-            phases_.insert(field.name);
-        else if (isOfTurbulence(ofAny))
-            turbulence_.insert(parts.begin(), parts.end());
-        else if (isShare(field.name))
-            shares_.insert(parts.begin(), parts.end());
-        else if (NameParseUtilities::toPlainLetters(field.name).starts_with("displacement"))
-            displacements_.insert(parts.begin(), parts.end());
+        if (std::set<std::string>* const alike =
+                findAlike(field.name, known ? known->name : "", kind ? kind->name : ""))
+            alike->insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -414,15 +412,10 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         if (known && known->name == std::string_view("Density"))
             densities_[field.name] = hasUnits ? std::optional(units.toBase(entry.dimensions).scale) : std::nullopt;
 
-        trovdi::DIVariableInfo& info = infos_[name];
+        trovdi::DIVariableInfo& info = infos_[name] = makeInfo(entry, isVector);
         info.name = name;
         info.solverName = standard;
-        info.type = isVector ? 3 : 1;
         info.quantityType = known && hasUnits ? known->quantity : "";
-        info.locationKind = field.isAtCells ? 3 : 0;
-        info.ranges.isValid = false;
-        for (int q = 0; q < UnitDimensions::count; ++q)
-            info.dimensions[q] = entry.dimensions.getValue(q);
     }
     makeVelocity(hasRotor);
     for (const Known& known : knownVariables)
@@ -430,6 +423,18 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             for (const std::string& phase : phases)
                 completeFrames(phase + known.name);
     updateUnits();
+}
+
+std::set<std::string>* CgnsVariables::findAlike(const std::string& field, std::string_view ofZone,
+                                                std::string_view ofAny) {
+    return ofZone == "Temperature"                                                 ? &temperatures_
+           : ofZone == "Pressure"                                                  ? &pressures_
+           : ofAny == "Velocity" || ofAny == "Momentum"                            ? &velocities_
+           : ofAny == "Density" && ofZone.empty()                                  ? &phases_
+           : isOfTurbulence(ofAny)                                                 ? &turbulence_
+           : isShare(field)                                                        ? &shares_
+           : NameParseUtilities::toPlainLetters(field).starts_with("displacement") ? &displacements_
+                                                                                   : nullptr;
 }
 
 // Solvers that keep what is conserved may write nothing else.
@@ -669,13 +674,11 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
         return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
-    std::set<std::string> velocities, fromRotor;
-    for (const std::string& field : findVelocities(zone))
-        if (isTold(field))
-            (isFromRotor(field) ? fromRotor : velocities).insert(field);
-    const bool isSeenFromRotor = velocities.empty();
-    if (isSeenFromRotor)
-        velocities.swap(fromRotor);
+    std::set<std::string> velocities = findVelocities(zone);
+    std::erase_if(velocities, [&](const std::string& field) { return !isTold(field); });
+    const bool isSeenFromRotor = std::ranges::all_of(velocities, isFromRotor);
+    if (!isSeenFromRotor)
+        std::erase_if(velocities, isFromRotor);
     bool hasPressure = false;
     const auto isOnePressure = [&](const std::string& field, const FieldValues& values) {
         const PressureKind pressure(values, least_.at(field));

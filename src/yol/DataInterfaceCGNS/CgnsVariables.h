@@ -94,6 +94,9 @@ class CgnsVariables {
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
+    // The fields below that tell the same as this one; null for none. `ofZone` and `ofAny`: the engine's name for what
+    // it tells of all that a zone has, and perhaps of one phase alone.
+    std::set<std::string>* findAlike(const std::string& field, std::string_view ofZone, std::string_view ofAny);
     void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
     std::set<std::string> findVelocities(const CgnsZone&) const; // those of phases where it has none for all

@@ -150,8 +150,8 @@ void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const 
         }
     places.ways.resize(shapes.size());
     const std::vector<std::span<const int>> faces = listFaces(cut);
-    const std::vector<ElementFace> none;
-    const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : none;
+    const std::vector<ElementFace> noSides;
+    const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : noSides;
     const auto& onEdges = dynamic_cast<const EdgeInterpolant&>(*cut.getInterpolant());
     std::mutex mutex;
     parallelFor(shapes.size(), grain, [&](size_t begin, size_t end) {
@@ -508,6 +508,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         Values& values = ofDomains.emplace_back();
         if (!variable || variable->isVector() != (components == 3))
             continue;
+        // NOLINTNEXTLINE(bugprone-parent-virtual-call): the values at the nodes, too
         values = {findSource(*variable, type, unused), Interpolant::findSource(*variable, type, unused),
                   !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable),
                   findQuantityKind(variable->getName(), variable->isVector())};

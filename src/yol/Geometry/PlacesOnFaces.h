@@ -2,7 +2,9 @@
 
 #include "yol/Geometry/Geometry.h"
 
+#include <algorithm>
 #include <array>
+#include <functional>
 
 namespace yol {
 
@@ -18,7 +20,7 @@ struct PlaceOnFace {
     Shape shape{};
     bool isOnWall = false; // there the nodes of the element tell what is, and not the element
 
-    bool isMiddle() const { return corners == std::array<float, 4>(); }
+    bool isMiddle() const { return std::ranges::all_of(corners, std::logical_not()); }
 };
 
 // A domain in which a surface has points.

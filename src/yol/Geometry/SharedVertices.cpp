@@ -3,17 +3,17 @@
 #include <tbb/parallel_sort.h>
 
 #include <numeric>
+#include <tuple>
 
 namespace yol {
 
 SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount)
     : vertices_(meshCount), groups_(meshCount) {
-    std::vector<Place> places;
-    places.reserve(2 * pairs.size());
-    for (const auto& [a, b] : pairs) {
-        places.push_back(a);
-        places.push_back(b);
-    }
+    std::vector<Place> places(2 * pairs.size());
+    parallelFor(pairs.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            std::tie(places[2 * i], places[2 * i + 1]) = pairs[i];
+    });
     tbb::parallel_sort(places.begin(), places.end());
     places.erase(std::unique(places.begin(), places.end()), places.end());
     std::vector<std::pair<uint32_t, uint32_t>> links(pairs.size());
@@ -48,10 +48,12 @@ SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount)
         if (i + 1 == order.size() || order[i + 1].first != order[i].first)
             ends_.push_back(i + 1);
     }
-    for (size_t i = 0; i < places.size(); ++i) { // in order
-        vertices_[places[i].mesh].push_back(int(places[i].vertex));
-        groups_[places[i].mesh].push_back(group[i]);
-    }
+    parallelFor(meshCount, 1, [&](size_t mesh, size_t) {
+        const auto own = std::ranges::equal_range(places, mesh, {}, &Place::mesh);
+        std::ranges::transform(own, std::back_inserter(vertices_[mesh]), [](const Place& p) { return int(p.vertex); });
+        const auto first = group.begin() + (own.begin() - places.begin());
+        groups_[mesh].assign(first, first + std::ssize(own));
+    });
 }
 
 } // namespace yol

@@ -11,7 +11,6 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace yol {
 
@@ -43,12 +42,12 @@ std::optional<Quantity> remember(const ZAQObject& boundary) {
     return known == lastMeasured.end() ? std::nullopt : std::optional(known->second);
 }
 
-bool isAlike(const std::string& written, const Quantity& own) {
+bool standsFor(const std::string& written, const Quantity& own) {
     constexpr double rounded = 0.02;
     const Quantity number(written);
     float value = 0;
     return UnitsConverter::instance().convertUnits(number.getUnits(), own.getUnits(), float(number.getVal()), value) &&
-           std::abs(value - own.getVal()) <= rounded * std::abs(own.getVal());
+           isNear(value, own.getVal(), rounded);
 }
 
 CountedFlows ofLastResults; // before the last load
@@ -89,7 +88,7 @@ CountedFlows findCountedFlows(const CountingFormulas& formulas) {
         if (const std::string type = boundary->getValue("Boundary Type"); type == "INLET" || type == "OPEN")
             if (const auto own = remember(*boundary))
                 for (const auto& [number, owners] : references)
-                    if (isAlike(number, *own))
+                    if (standsFor(number, *own))
                         counted[boundary->getPath()].insert(number);
     return counted;
 }
@@ -105,7 +104,7 @@ void warnOfCountedFlows(const CountedFlows& before, const CountingFormulas& form
             std::ranges::any_of(numbers, [&](const std::string& number) { return references.contains(number); });
         const auto now = boundary && isCounted ? measure(*boundary) : std::nullopt;
         for (const std::string& number : numbers)
-            if (now && isAlike(number, *now))
+            if (now && standsFor(number, *now))
                 kept.insert(number);
             else if (now && now->getVal() > 0 && references.contains(number))
                 changes.emplace(number, Change{boundary, *now});

@@ -137,6 +137,10 @@ std::string showValue(Quantity value, const std::string& units) {
     return StringUtilities::toString(value.getVal(), "%.5g") + (units.empty() ? "" : " [" + units + "]");
 }
 
+bool isNear(double number, double exact, double part) {
+    return std::abs(number - exact) <= part * std::abs(exact);
+}
+
 float readSpeed(const ZAQObject& domain) {
     const std::string text = domain.getValue("Angular Velocity"); // the words point into it
     float speed = 0;

@@ -48,6 +48,8 @@ bool canBeRead();
 // What the results tell, in base units; nothing where they don't.
 std::optional<Quantity> findValue(const std::string& formula);
 std::string showValue(Quantity value, const std::string& units);
+// Whether a number differs from another one by no more than this part of the latter, as when somebody has rounded it.
+bool isNear(double number, double exact, double part);
 
 // Whichever way it turns, in radian s^-1; 0 for all else.
 float readSpeed(const ZAQObject& domain);

@@ -15,7 +15,6 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 namespace yol {
@@ -67,10 +66,6 @@ const Told* findTold(const std::string& number, bool hasSpeed) {
             found = &told;
         }
     return found;
-}
-
-bool isAlike(double a, double b, double rounded) {
-    return std::abs(a - b) <= rounded * std::abs(b);
 }
 
 // The largest of several speeds, or torques about a line between several axes, make no power.
@@ -174,8 +169,8 @@ std::set<std::string> NumbersAtPlaces::findOthers() const {
             rotors.insert(place);
         const auto typed = findValue(before + number + behind),
                    own = findValue(before + std::string(told->name) + behind);
-        if (typed && own && !isAlike(own->getVal(), told->guess, 1e-5) &&
-            !isAlike(typed->getVal(), own->getVal(), told->rounded))
+        if (typed && own && !isNear(own->getVal(), told->guess, 1e-5) &&
+            !isNear(typed->getVal(), own->getVal(), told->rounded))
             others.insert(UserMsg("%1, but '%2' is %3 at '%4'")
                               .arg(number)
                               .arg(told->name)

@@ -106,6 +106,7 @@ bool mayBeOpening(const Geometry& boundary) {
 Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
     const ElementsBesideBoundary* const behind = findElementsBehind(boundary);
     const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
+    // NOLINTNEXTLINE(performance-unnecessary-copy-initialization): others that are made may replace the variable
     const std::string name = fromNodes.getName();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
     const Variable* inMesh =

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/FlowAroundFaces.h"
 
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/RigidMotion.h"
 #include "Corvane/src/store/WaysOutOfFlow.h"
 
@@ -47,6 +48,7 @@ double FlowAroundFaces::findSpeed(size_t mesh, uint32_t element, const TripletD&
 // The mean in the half of the flow that is further away, from some elements all over it.
 TripletD FlowAroundFaces::findValueFarFrom(const TripletD& place, const std::string& name) {
     constexpr size_t enough = 100'000;
+    forMeshes(meshes_, [this](size_t mesh) { meshes_[mesh]->getElementCenters(); }); // which takes long at first
     size_t count = 0;
     for (const DomainGeometry* mesh : meshes_)
         count += mesh->getElementCenters().size();

@@ -42,6 +42,24 @@ std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vecto
     return nodes;
 }
 
+using FaceSets = std::map<std::pair<uint32_t, uint32_t>, std::vector<int>>; // by the domains on both sides
+using Nodes = std::vector<std::vector<bool>>;                               // of each mesh
+
+// Those of joints whose nodes are all paired, as most are, and of such as the results tell from one side alone.
+void eraseMatching(FaceSets& faceSets, const std::vector<const DomainGeometry*>& meshes, const Nodes& isPaired) {
+    const std::vector<FaceSets::value_type> all(faceSets.begin(), faceSets.end());
+    std::vector<char> matches(all.size());
+    parallelFor(all.size(), 1, [&](size_t i, size_t) {
+        const auto [domain, neighbour] = all[i].first;
+        const auto isClosed = [&own = isPaired[domain]](int node) { return own[size_t(node)]; };
+        matches[i] =
+            !faceSets.contains({neighbour, domain}) || findOpenNodes(*meshes[domain], all[i].second, isClosed).empty();
+    });
+    for (size_t i = 0; i < all.size(); ++i)
+        if (matches[i])
+            faceSets.erase(all[i].first);
+}
+
 struct Found {
     HangingNode node;
     double apart;       // how far the neighbour is from it
@@ -95,14 +113,13 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
                  const std::vector<const DomainGeometry*>& meshes, const std::vector<SharedVertices::Pair>& pairs,
                  const std::function<const SharedVertices&()>& findBlocks,
                  const std::function<bool(uint32_t, uint32_t)>& areAlike, const JointPassages& passages) {
-    std::map<std::pair<uint32_t, uint32_t>, std::vector<int>> faceSets; // by the domains on both sides
+    FaceSets faceSets;
     for (const Side& side : joints.sides)
         if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
             own != numbers.end() && other != numbers.end())
             faceSets[{own->second, other->second}].push_back(side.faceSet);
     if (faceSets.empty())
         return {};
-    using Nodes = std::vector<std::vector<bool>>; // of each mesh
     const auto findPaired = [&](auto counts) {
         Nodes paired(meshes.size());
         for (size_t m = 0; m < meshes.size(); ++m)
@@ -114,13 +131,7 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
     };
     const auto sides = faceSets;
     const Nodes isPaired = findPaired([](const auto&, const auto&) { return true; });
-    const auto matches = [&](uint32_t domain, const std::vector<int>& own) { // as most joints do
-        return findOpenNodes(*meshes[domain], own, [&](int node) { return isPaired[domain][size_t(node)]; }).empty();
-    };
-    std::erase_if(faceSets, [&](const auto& side) {
-        const auto [domain, neighbour] = side.first;
-        return !sides.contains({neighbour, domain}) || matches(domain, side.second);
-    });
+    eraseMatching(faceSets, meshes, isPaired);
     if (faceSets.empty())
         return {};
 

@@ -21,14 +21,15 @@ using ElementFace = DomainGeometry::ElementFace;
 using FaceSets = std::map<std::string, std::set<int>>; // by domain
 
 struct Face {
-    uint64_t key; // of the points that its corners share
     uint32_t mesh, element;
     int side;
     uint32_t node;
     float way;
     Triplet middle;
     bool isWall;
-    auto place() const { return std::tuple(key, mesh, element, side); }
+    uint64_t key;                 // of the points that its corners share
+    const Face* beyond = nullptr; // the only other one with these points
+    auto place() const { return std::pair(element, side); }
 };
 
 // From a face to the middle of the element behind it.
@@ -46,7 +47,7 @@ bool contains(const FaceSets& sets, const std::string& domain, int set) {
     return own != sets.end() && own->second.contains(set);
 }
 
-// Those that the results list, among them all at which a mesh ends.
+// Those that the results list, among them all at which a mesh ends, in the order of their elements and sides.
 std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared,
                             const FaceSets& walls) {
     std::vector<Face> faces;
@@ -61,44 +62,66 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
             for (const int node : nodes)
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
-            const uint32_t element = elements.numberOf(face.element);
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
-            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]),
-                             findWay(mesh, face, polygon), Triplet(polygon.centreOfArea()), isWall});
+            faces.push_back({number, elements.numberOf(face.element), face.side, uint32_t(nodes[0]),
+                             findWay(mesh, face, polygon), Triplet(polygon.centreOfArea()), isWall,
+                             makeFaceKey(points)});
         });
     }
+    std::ranges::sort(faces, {}, &Face::place);
+    size_t count = 0; // several parts of a boundary may list a face
+    for (const Face& face : faces)
+        if (count > 0 && faces[count - 1].place() == face.place())
+            faces[count - 1].isWall |= face.isWall;
+        else
+            faces[count++] = face;
+    faces.erase(faces.begin() + ptrdiff_t(count), faces.end());
     return faces;
 }
 
-void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
-                   JointFaces::Kind kind, std::vector<std::vector<Contact>>& contacts) {
+// Finds for each face the one that lies upon it, if they are of this kind.
+void pair(std::vector<std::vector<Face>>& ofMeshes, JointFaces::Kind kind) {
+    std::vector<size_t> firsts{0};
+    for (const std::vector<Face>& faces : ofMeshes)
+        firsts.push_back(firsts.back() + faces.size());
+    std::vector<std::pair<uint64_t, Face*>> all(firsts.back()); // by their keys
+    parallelFor(ofMeshes.size(), 1, [&](size_t mesh, size_t) {
+        std::ranges::transform(ofMeshes[mesh], all.begin() + ptrdiff_t(firsts[mesh]),
+                               [](Face& face) { return std::pair(face.key, &face); });
+    });
+    tbb::parallel_sort(all, [](const auto& a, const auto& b) { return a.first < b.first; });
+    const auto areEqual = [&](size_t i, size_t next) { return next < all.size() && all[i].first == all[next].first; };
+    parallelFor(all.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if ((i > 0 && areEqual(i - 1, i)) || !areEqual(i, i + 1) || areEqual(i, i + 2))
+                continue;
+            Face &face = *all[i].second, &other = *all[i + 1].second;
+            if ((face.isWall || other.isWall) != (kind == JointFaces::Kind::wall))
+                continue;
+            face.beyond = &other;
+            other.beyond = &face;
+        }
+    });
+}
+
+// In the order of their elements and sides.
+std::vector<std::vector<Contact>> findEqualFaces(const std::vector<const DomainGeometry*>& meshes,
+                                                 const SharedNodes& shared, const FaceSets& walls,
+                                                 JointFaces::Kind kind) {
     std::vector<std::vector<Face>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1,
                 [&](size_t m, size_t) { ofMeshes[m] = findFaces(*meshes[m], uint32_t(m), shared, walls); });
-    std::vector<Face> all;
-    for (const std::vector<Face>& faces : ofMeshes)
-        all.insert(all.end(), faces.begin(), faces.end());
-    tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.place() < b.place(); });
-    const auto add = [&](const Face& face, const Face& other) {
-        contacts[face.mesh].push_back({face.element, face.side, other.mesh, other.element, other.side, face.way,
-                                       other.way, face.node, other.node, 1, 0, face.middle});
-    };
-    std::vector<Face> here;
-    for (size_t i = 0; i < all.size();) {
-        here.clear(); // several parts of a boundary may list a face
-        bool isWall = false;
-        const uint64_t key = all[i].key;
-        for (; i < all.size() && all[i].key == key; ++i) {
-            isWall |= all[i].isWall;
-            if (here.empty() || here.back().place() != all[i].place())
-                here.push_back(all[i]);
-        }
-        if (here.size() == 2 && isWall == (kind == JointFaces::Kind::wall)) {
-            add(here[0], here[1]);
-            add(here[1], here[0]);
-        }
-    }
+    pair(ofMeshes, kind);
+    std::vector<std::vector<Contact>> contacts(meshes.size());
+    parallelFor(meshes.size(), 1, [&](size_t m, size_t) {
+        contacts[m].reserve(size_t(std::ranges::count_if(ofMeshes[m], &Face::beyond)));
+        for (const Face& face : ofMeshes[m])
+            if (const Face* const other = face.beyond)
+                contacts[m].push_back({face.element, face.side, other->mesh, other->element, other->side, face.way,
+                                       other->way, face.node, other->node, 1, 0, face.middle});
+    });
+    return contacts;
 }
 
 std::pair<uint32_t, int> faceOf(const Contact& contact) {
@@ -179,15 +202,44 @@ uint32_t findNearestCorner(const ElementFace& face, const TripletYOLVector& vert
     return uint32_t(face.element.getVertex(*std::ranges::min_element(face.element.getFace(face.side), {}, distance)));
 }
 
+// What a side of a joint has without an equal face on the other one.
+struct OpenSide {
+    uint32_t own, other;
+    std::vector<int> faceSets, otherFaceSets;
+    std::vector<ElementFace> faces;
+};
+
+std::vector<OpenSide> findOpenSides(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
+                                    const FaceSets& walls, const trovdi::DIJoints& joints, const JointFaces& equalOnes,
+                                    JointFaces::Kind kind) {
+    std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween;
+    for (const trovdi::DIJoints::Side& side : joints.sides)
+        if (kind == JointFaces::Kind::wall || !contains(walls, side.domain, side.faceSet))
+            setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
+    std::vector<OpenSide> sides;
+    for (const auto& [own, other] : shared.getJoined()) { // copies may touch where these don't
+        const std::string &name = meshes[own]->getName(), &otherName = meshes[other]->getName();
+        const auto here = setsBetween.find({name, otherName}), there = setsBetween.find({otherName, name});
+        if (here != setsBetween.end() && there != setsBetween.end())
+            sides.push_back({own, other, here->second, there->second, {}});
+    }
+    parallelFor(sides.size(), 1, [&](size_t i, size_t) {
+        OpenSide& side = sides[i];
+        const NumberedElements elements(*meshes[side.own]);
+        forFaces(*meshes[side.own], side.faceSets, [&](const ElementFace& face, const auto&) {
+            if (equalOnes.getContacts(side.own, elements.numberOf(face.element), face.side).empty())
+                side.faces.push_back(face);
+        });
+    });
+    std::erase_if(sides, [](const OpenSide& side) { return side.faces.empty(); }); // as in most joints
+    return sides;
+}
+
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
                                                  const trovdi::DIJoints& joints, const JointFaces& equalOnes,
                                                  JointFaces::Kind kind) {
     const bool areWallsWanted = kind == JointFaces::Kind::wall;
-    std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween;
-    for (const trovdi::DIJoints::Side& side : joints.sides)
-        if (areWallsWanted || !contains(walls, side.domain, side.faceSet))
-            setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
     std::map<uint32_t, std::vector<std::pair<uint32_t, int>>> wallFaces; // which a joint may list too
     const auto isWall = [&](uint32_t mesh, uint32_t element, int side) {
         const auto [faces, isNew] = wallFaces.try_emplace(mesh);
@@ -197,23 +249,16 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
     };
     const JointPassages& passages = equalOnes.getPassages();
     std::vector<std::vector<Contact>> found(meshes.size());
-    for (const auto& [own, other] : shared.getJoined()) { // copies may touch where these don't
+    for (auto& [own, other, faceSets, otherFaceSets, faces] :
+         findOpenSides(meshes, shared, walls, joints, equalOnes, kind)) {
         const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
-        const auto here = setsBetween.find({mesh.getName(), neighbour.getName()}),
-                   there = setsBetween.find({neighbour.getName(), mesh.getName()});
-        if (here == setsBetween.end() || there == setsBetween.end())
-            continue;
         const NumberedElements elements(mesh), others(neighbour);
-        std::vector<ElementFace> faces; // most joints match, and leave none
-        forFaces(mesh, here->second, [&](const ElementFace& face, const auto&) {
-            const uint32_t element = elements.numberOf(face.element);
-            if (equalOnes.getContacts(own, element, face.side).empty() &&
-                isWall(own, element, face.side) == areWallsWanted)
-                faces.push_back(face);
+        std::erase_if(faces, [&](const ElementFace& face) {
+            return isWall(own, elements.numberOf(face.element), face.side) != areWallsWanted;
         });
         if (faces.empty())
             continue;
-        const JointSurface surface(neighbour, there->second);
+        const JointSurface surface(neighbour, otherFaceSets);
         const FacesBeyond facesBeyond(passages, own, other, surface);
         std::vector<std::vector<Beyond>> parts(faces.size());
         parallelFor(faces.size(), 1 << 8, [&](size_t begin, size_t end) {
@@ -265,17 +310,14 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
     for (const auto& [domain, faceSet] : joints.walls)
         walls[domain].insert(faceSet);
     auto made = std::make_shared<JointFaces>();
-    made->ofMeshes_.resize(meshes.size());
     made->passages_ = shared->getPassages();
-    addEqualFaces(meshes, *shared, walls, kind, made->ofMeshes_);
-    for (std::vector<Contact>& contacts : made->ofMeshes_)
-        std::ranges::sort(contacts, {}, faceOf);
+    made->ofMeshes_ = findEqualFaces(meshes, *shared, walls, kind);
     const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints, *made, kind);
-    for (size_t m = 0; m < meshes.size(); ++m) {
-        std::vector<Contact>& contacts = made->ofMeshes_[m];
-        contacts.insert(contacts.end(), others[m].begin(), others[m].end());
-        std::ranges::sort(contacts, {}, faceOf);
-    }
+    for (size_t m = 0; m < meshes.size(); ++m)
+        if (std::vector<Contact>& contacts = made->ofMeshes_[m]; !others[m].empty()) {
+            contacts.insert(contacts.end(), others[m].begin(), others[m].end());
+            std::ranges::sort(contacts, {}, faceOf);
+        }
     known.push_back({shared, kind, made});
     return made;
 }

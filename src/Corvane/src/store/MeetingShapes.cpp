@@ -482,10 +482,10 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const
         const Borders borders = findBorders(*meshes[i], shared.getVertices(i), isPeriodic);
         made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
         around[i] = lookAround(*meshes[i], borders, nodes[i], made->slopes_[i], open[i]);
-        for (const int node : nodes[i]) {
-            const Border* const border = borders.find(node);
-            outwards[i].push_back(border ? *border : Border());
-        }
+        outwards[i].resize(nodes[i].size());
+        for (size_t k = 0; k < nodes[i].size(); ++k)
+            if (const Border* const border = borders.find(nodes[i][k]))
+                outwards[i][k] = *border;
     });
     addUp(shared, periodic, nodes, around);
     addUp(shared, periodic, nodes, outwards);

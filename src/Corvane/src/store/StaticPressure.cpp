@@ -178,7 +178,8 @@ const Variable* findInFile(const std::string& name, const std::string& domain, c
 // Of all that flows, also where the file tells it of each phase alone. The mesh keeps that as long as it has the same
 // pressure.
 const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) {
-    const std::string name = "Density", domain = pressure.getDomain();
+    const std::string name = "Density";
+    const std::string& domain = pressure.getDomain();
     const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
     TROVDIImp* const file = OpenCases::getDI(domain, "");
     if (!mesh || !file || results.hasVariable(name, domain))
@@ -223,10 +224,9 @@ bool isEven(const Deviations& deviations) {
 
 // Of some elements of a domain in which the pressure isn't at its lowest: there is the heavier fluid, where one is at
 // rest under another.
-Deviations sampleDeviations(const Variable& pressure) {
+Deviations sampleDeviations(const Variable& pressure, const DomainGeometry& mesh) {
     constexpr size_t most = 10000; // of each shape
     constexpr double lowest = 0.1; // part of the range
-    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(pressure.getDomain());
     const ElementValues values(pressure, mesh);
     std::vector<Fluid> samples;
     for (const ShapeSet* set : mesh.getElementSets())
@@ -254,9 +254,14 @@ Deviations sampleDeviations(const Variable& pressure) {
 
 // Tells without any other variable, which would have to be read, that most flows have no such pressure.
 bool mayRest(const std::vector<const Variable*>& pressures) {
+    Meshes meshes;
+    for (const Variable* pressure : pressures)
+        meshes.push_back(DataStorage::instance()->getDomainGeometry(pressure->getDomain()));
+    std::vector<Deviations> ofDomains(pressures.size());
+    parallelFor(pressures.size(), 1,
+                [&](size_t i, size_t) { ofDomains[i] = sampleDeviations(*pressures[i], *meshes[i]); });
     double even = 0, all = 0;
-    for (const Variable* pressure : pressures) {
-        const Deviations own = sampleDeviations(*pressure);
+    for (const Deviations& own : ofDomains) {
         const double share = own.count > 0 ? own.ofPressure / own.count : 0;
         all += share;
         even += isEven(own) ? share : 0;

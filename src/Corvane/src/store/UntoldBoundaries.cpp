@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FlowAroundFaces.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/MovingFaces.h"
 #include "Corvane/src/store/readInElements.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
@@ -129,7 +130,8 @@ class UntoldBoundaries {
     using Behind = FlowAroundFaces::Behind;
 
     const DomainGeometry* findMesh(const std::string& domain);
-    void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
+    std::optional<PartOfSurface> makePart(size_t mesh, const std::map<int, size_t>& boundaryOfSet) const;
+    void addPart(PartOfSurface part);
     void findPassages(int timestep);
     void findPassages(int timestep, const std::string& phase); // "": of all that flows
     bool isUntold(const PlacedFace& face) const { return face.boundary < boundaries_.size(); }
@@ -183,12 +185,17 @@ UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std
         add(path, boundaries_);
     for (const std::string& path : told)
         add(path, openings_);
+    std::vector<std::map<int, size_t>> ofMeshes;
     for (const std::string& domain : domains)
         if (const DomainGeometry* mesh = findMesh(domain)) {
             meshes_.push_back(mesh);
-            if (const auto own = ofDomains.find(domain); own != ofDomains.end())
-                addPart(*mesh, own->second);
+            ofMeshes.push_back(ofDomains[domain]);
         }
+    std::vector<std::optional<PartOfSurface>> parts(meshes_.size());
+    forMeshes(meshes_, [&](size_t mesh) { parts[mesh] = makePart(mesh, ofMeshes[mesh]); });
+    for (std::optional<PartOfSurface>& part : parts)
+        if (part)
+            addPart(std::move(*part));
 }
 
 const DomainGeometry* UntoldBoundaries::findMesh(const std::string& domain) {
@@ -203,8 +210,10 @@ const DomainGeometry* UntoldBoundaries::findMesh(const std::string& domain) {
     }
 }
 
-void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
+std::optional<PartOfSurface> UntoldBoundaries::makePart(size_t number,
+                                                        const std::map<int, size_t>& boundaryOfSet) const {
     constexpr double enough = 4000;
+    const DomainGeometry& mesh = *meshes_[number];
     const NumberedElements elements(mesh);
     std::vector<PlacedFace> faces;
     std::vector<RowsBehindFaces::Face> ends;
@@ -213,10 +222,10 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             continue; // no thin wall, but a plane that the solver only watches
         // Joints are found face by face, but where no other domain is some from all over the boundary tell enough.
         const double share = isAlone_ ? enough / mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count : 1;
-        uint32_t number = 0;
+        uint32_t count = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
             constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
-            if (double(number++ * goldenRatio) > share * UINT32_MAX)
+            if (double(count++ * goldenRatio) > share * UINT32_MAX)
                 return;
             PlacedFace own{boundary, elements.numberOf(face.element), face.side, {}, {}};
             const Triplet& centre = mesh.getElementCenters()[own.element];
@@ -227,12 +236,17 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
         });
     }
     if (faces.empty())
-        return;
-    for (size_t f = 0; f < faces.size(); ++f) {
-        const size_t boundary = faces[f].boundary, told = boundary - boundaries_.size();
-        (isUntold(faces[f]) ? boundaries_[boundary] : openings_[told]).faces.push_back({parts_.size(), f});
+        return std::nullopt;
+    return PartOfSurface(mesh, number, timestep_, std::move(faces), ends);
+}
+
+void UntoldBoundaries::addPart(PartOfSurface part) {
+    for (size_t f = 0; f < part.getFaces().size(); ++f) {
+        const PlacedFace& face = part.getFaces()[f];
+        (isUntold(face) ? boundaries_[face.boundary] : openings_[face.boundary - boundaries_.size()])
+            .faces.push_back({parts_.size(), f});
     }
-    parts_.emplace_back(mesh, meshes_.size() - 1, timestep_, std::move(faces), ends);
+    parts_.push_back(std::move(part));
 }
 
 static void addNodes(const DomainGeometry& mesh, const std::vector<PlacedFace>& faces,

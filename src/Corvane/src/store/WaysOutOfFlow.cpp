@@ -1,6 +1,6 @@
 #include "Corvane/src/store/WaysOutOfFlow.h"
 
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -28,42 +28,50 @@ static std::optional<double> findLengthTo(const FacePolygon& face, const Triplet
     return length;
 }
 
-void findEnds(std::vector<WayOut>& ways, const std::vector<const DomainGeometry*>& meshes) {
+static void takeNearer(const std::vector<WayOut>& found, std::vector<WayOut>& ways) {
+    for (size_t w = 0; w < ways.size(); ++w)
+        if (found[w].length < ways[w].length)
+            ways[w] = found[w];
+}
+
+static void findEndsIn(const DomainGeometry& mesh, size_t number, std::vector<WayOut>& ways) {
     constexpr double rounding = 1e-4;
     std::mutex mutex;
-    for (size_t m = 0; m < meshes.size(); ++m) {
-        const DomainGeometry& mesh = *meshes[m];
-        const NumberedElements elements(mesh);
-        for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
-            const std::vector<WayOut> before = ways;
-            parallelFor(size_t(set.count), 1 << 10, [&](size_t begin, size_t end) {
-                std::vector<WayOut> own = before;
-                for (size_t i = begin; i < end; ++i) {
-                    const auto [element, side] = mesh.getFace(set, i);
-                    if (!element)
+    const NumberedElements elements(mesh);
+    for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
+        const std::vector<WayOut> before = ways;
+        parallelFor(size_t(set.count), 1 << 10, [&](size_t begin, size_t end) {
+            std::vector<WayOut> own = before;
+            for (size_t i = begin; i < end; ++i) {
+                const auto [element, side] = mesh.getFace(set, i);
+                if (!element)
+                    continue;
+                const FacePolygon face(element.getFace(side), element.getVertices(), mesh.getVertices().data());
+                const TripletD areaVector = face.areaVector();
+                for (WayOut& way : own) {
+                    // The faces of two zones that slide along each other may overlap a little.
+                    const double shortest = (way.mesh == number ? rounding : -WayOut::nextTo) * std::sqrt(way.area);
+                    const std::optional<double> length = findLengthTo(face, areaVector, way, shortest);
+                    if (!length)
                         continue;
-                    const FacePolygon face(element.getFace(side), element.getVertices(), mesh.getVertices().data());
-                    const TripletD areaVector = face.areaVector();
-                    for (WayOut& way : own) {
-                        // The faces of two zones that slide along each other may overlap a little.
-                        const double shortest = (way.mesh == m ? rounding : -WayOut::nextTo) * std::sqrt(way.area);
-                        const std::optional<double> length = findLengthTo(face, areaVector, way, shortest);
-                        if (!length)
-                            continue;
-                        way.length = *length;
-                        way.endMesh = m;
-                        way.endElement = elements.numberOf(element);
-                        way.entersFlow =
-                            way.direction.dot(TripletD(element.getAreaVectorForFace(side, mesh.getVertices()))) < 0;
-                    }
+                    way.length = *length;
+                    way.endMesh = number;
+                    way.endElement = elements.numberOf(element);
+                    way.entersFlow =
+                        way.direction.dot(TripletD(element.getAreaVectorForFace(side, mesh.getVertices()))) < 0;
                 }
-                const std::lock_guard guard(mutex);
-                for (size_t w = 0; w < ways.size(); ++w)
-                    if (own[w].length < ways[w].length)
-                        ways[w] = own[w];
-            });
-        }
+            }
+            const std::lock_guard guard(mutex);
+            takeNearer(own, ways);
+        });
     }
+}
+
+void findEnds(std::vector<WayOut>& ways, const std::vector<const DomainGeometry*>& meshes) {
+    std::vector<std::vector<WayOut>> inMeshes(meshes.size(), ways);
+    forMeshes(meshes, [&](size_t mesh) { findEndsIn(*meshes[mesh], mesh, inMeshes[mesh]); });
+    for (const std::vector<WayOut>& found : inMeshes) // of two that lie in one place, always the same
+        takeNearer(found, ways);
 }
 
 } // namespace yol

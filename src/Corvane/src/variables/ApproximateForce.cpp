@@ -40,7 +40,7 @@ bool exists(const std::string& name, const std::string& domain) {
     return Geometry::getGeometryInfo()->variableExists(name, domain);
 }
 
-// A vector or a scalar at the points of the surface; "used" says whether there is one at all.
+// A vector or a scalar at the points of the surface; false when there is none.
 struct Field {
     const Variable* variable = nullptr;
     const FloatYOLVector* scalars = nullptr;
@@ -324,19 +324,34 @@ class SurfaceForce {
         return shears;
     }
 
+    bool isOfSurfaceFile() const {
+        const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
+        return mesh && mesh->getNumElements() == 0;
+    }
+
+    // What carries momentum through the surface. Results without velocities still press on it, as on a wall.
+    std::vector<Carrier<std::string>> findCarriers(const std::string& prefix) {
+        std::vector<Carrier<std::string>> carriers;
+        if (!isWall_)
+            carriers = chooseCarriers(prefix);
+        for (const auto& [flow, velocity] : carriers)
+            if (!find(flow)) {
+                if (side_ > 0 && !isOfSurfaceFile())
+                    failWithout(flow);
+                isWall_ = true;
+            }
+        return carriers;
+    }
+
+    void requireOneSize(const std::vector<Field>& fields) const {
+        for (const Field& field : fields)
+            if (field && field.size() != forces_.size())
+                throw internal::error(SystemMsg("Data consistency failure."));
+    }
+
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
-        const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
-        const bool isOfSurfaceFile = mesh && mesh->getNumElements() == 0;
-        std::vector<Carrier<std::string>> carrierNames;
-        if (!isWall_)
-            carrierNames = chooseCarriers(prefix);
-        for (const auto& [flow, velocity] : carrierNames)
-            if (!find(flow)) {
-                if (side_ > 0 && !isOfSurfaceFile)
-                    throw data::notFound(UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flow));
-                isWall_ = true; // results without velocities still press on it
-            }
+        const std::vector<Carrier<std::string>> carrierNames = findCarriers(prefix);
         double offset = 0;
         const std::string pressureName = choosePressure(offset);
         const std::string fractionName = isShared() ? chooseVolumeFraction(phase) : "";
@@ -356,11 +371,9 @@ class SurfaceForce {
             fields.insert(fields.end(), {flow, velocity});
         for (const Shear& shear : shears)
             fields.insert(fields.end(), {shear.stress, shear.velocity});
-        for (const Field& field : fields)
-            if (field && field.size() != forces_.size())
-                throw internal::error(SystemMsg("Data consistency failure."));
+        requireOneSize(fields);
 
-        const bool isInVolume = !isOfSurfaceFile && !domainNumbers_.empty();
+        const bool isInVolume = !isOfSurfaceFile() && !domainNumbers_.empty();
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];

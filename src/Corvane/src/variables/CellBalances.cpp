@@ -155,8 +155,8 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains, con
     std::vector<char> areBalanced;
     const std::vector<char> areWalled = findWalled();
     for (size_t m = 0; m < inside.size(); ++m) {
-        const bool isEven =
-            inside[m].offEven<even * inside[m].all, isOffAtNodes = atSides[m].off> large * atSides[m].all;
+        const bool isEven = inside[m].offEven < even * inside[m].all;
+        const bool isOffAtNodes = atSides[m].off > large * atSides[m].all;
         areBalanced.push_back(inside[m].off < muchMade * inside[m].all ||
                               (areWalled[m] && (inside[m].all > 0 ? isEven : isOffAtNodes)));
     }

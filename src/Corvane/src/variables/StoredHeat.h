@@ -44,7 +44,7 @@ class StoredHeat {
     const DomainGeometry& mesh_;
     const std::string temperature_;
     TROVDIImp& results_;
-    std::vector<Step> steps_; // two or three; none where no other one tells how the temperatures change
+    std::vector<Step> steps_; // two to five; none where no other one tells how the temperatures change
     std::optional<Capacity> capacity_;
 };
 
