@@ -396,7 +396,7 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
             tellOfCopiesFromOtherResults(domain);
         return copy;
     }
-    const std::string name = variable.getName();
+    const std::string& name = variable.getName();
     if (WarningsOnce::isNew("copied on another mesh: " + name))
         warn(UserMsg(
                  "'%1' has no values on '%2' and wherever else the mesh is another or numbered otherwise than when it "
