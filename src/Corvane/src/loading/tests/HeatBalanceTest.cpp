@@ -1562,6 +1562,7 @@ TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
         {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
         {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true},
         {"warms up twenty times as fast as it should", {300, 300.1, 300.5, 301.9}, 4.4, true, false, {2, 6, 20, 60}},
+        {"cools down, but is warmer a cycle later", {300, 299, 297, 294}, -4, true, false, {0, 0.5, 1, 0.8}},
         {"makes 3 W/m^3 besides", {300, 302, 303, 309}, 23, true, false, {5, 2, 8, 20}},
         {"the same without the heat capacity", {300, 302, 303, 309}, 23, false, false, {5, 2, 8, 20}}};
     for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes, stored] : cases) {
