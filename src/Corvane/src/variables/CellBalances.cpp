@@ -698,6 +698,7 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessedHeats(const std::
             heat.byNearest = more.byNearest[open.cell] * share;
             heat.warming = inside.stored[open.cell] * cell.volume * share;
             heat.stored = std::abs(more.byShare[open.cell] * share);
+            heat.hidden = inside.byTimesteps.seeming[open.cell].findHidden(made[open.cell]) * cell.volume * share;
         } else
             heat.stored = std::max(-made[open.cell] * cell.volume * share, 0.f);
     }

@@ -16,6 +16,7 @@ struct GuessedHeat {
     float byNearest = 0; // how much more it would be by the nearest other timestep
     // What warms up the cell or leaves it as it cools down, where only the cells farther inside let guess that.
     float stored = 0;
+    float hidden = 0;   // the same while it melts, dries or freezes, and its temperature tells little of that
     float rounding = 0; // of the temperatures
     float warming = 0;  // the cell, as the timesteps tell it
 
@@ -23,15 +24,16 @@ struct GuessedHeat {
         heat += other.heat;
         byNearest += other.byNearest;
         stored += other.stored;
+        hidden += other.hidden;
         rounding += other.rounding;
         warming += other.warming;
     }
     GuessedHeat operator*(float part) const {
-        return {heat * part, byNearest * part, stored * part, rounding * part, warming * part};
+        return {heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part};
     }
     double findUnsure() const {
-        constexpr double part = 0.3; // of such a guess, that is wrong now and then
-        return std::abs(double(byNearest)) + part * double(stored) - double(rounding);
+        constexpr double part = 0.3, ofHidden = 0.6; // of such guesses: the former are wrong now and then
+        return std::abs(double(byNearest)) + part * double(stored) + ofHidden * double(hidden) - double(rounding);
     }
 };
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.

@@ -244,10 +244,10 @@ std::vector<double> findMade(const Geometry& mesh, const SharedArray<Balance>& b
     return made;
 }
 
-// What the heats at the nodes on sides depend on.
+// What the heats at the nodes on sides depend on. `made`: by volume.
 std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const StoredShare& share,
                                           const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
-                                          const std::vector<char>& isOnSide) {
+                                          const std::vector<char>& isOnSide, const std::vector<double>& made) {
     const std::vector<StoredHeat::Seeming>& stored = solid.stored.heats;
     std::vector<GuessedHeat> guessed(stored.size());
     const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
@@ -264,8 +264,10 @@ std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const
         findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
     for (size_t i = 0; i < stored.size(); ++i) {
         guessed[i].stored = std::abs(guessed[i].stored);
-        if (isOnSide[i])
-            guessed[i].warming = float(share.counting * stored[i].now * balances[i].volume);
+        if (!isOnSide[i])
+            continue;
+        guessed[i].warming = float(share.counting * stored[i].now * balances[i].volume);
+        guessed[i].hidden = float(double(stored[i].findHidden(float(made[i]))) * balances[i].volume);
     }
     return guessed;
 }
@@ -301,7 +303,7 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
             uneven,
             isHeatTold,
             share.counting > 0,
-            findGuessedHeats(solid, share, balances, areNear, isOnSide)};
+            findGuessedHeats(solid, share, balances, areNear, isOnSide, made)};
 }
 
 } // namespace yol

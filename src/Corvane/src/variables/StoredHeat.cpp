@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <span>
 
@@ -47,18 +48,46 @@ static std::vector<Instant> findSteps(const TROVDIImp& results) {
     return steps;
 }
 
-StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
-    : mesh_(mesh), temperature_(temperature), results_(results) {
-    readCapacity();
-    readSteps();
+// Only its enthalpy tells what heat a solid takes while it melts or dries, for it hardly gets warmer then. Some solvers
+// give metal the density of the flow, or no enthalpy. `canUse`: whether values lie where they are needed.
+static HeatContent findHeatContent(const std::string& domain, const std::string& temperature, TROVDIImp& results,
+                                   const std::function<bool(const Variable&)>& canUse) {
+    constexpr float least = 1e4f; // J/m^3/K
+    const auto find = [&](const char* name) -> const Variable* {
+        const Variable* values =
+            results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
+        return values && !values->isUndef(VarType::Current) && canUse(*values) ? values : nullptr;
+    };
+    const auto findRange = [](const Variable& values) { return values.getMax() - values.getMin(); };
+    const Variable *density = find("Density"), *ofMass = find("SpecificHeatPressure");
+    if (!ofMass)
+        ofMass = find("SpecificHeatVolume"); // the same in a solid
+    if (!density)
+        return {temperature};
+    const Variable* const warmth = temperature == "Temperature" ? find("Temperature") : nullptr;
+    if (const Variable* enthalpy = warmth ? find("Static Enthalpy") : nullptr;
+        enthalpy && density->getMax() * findRange(*enthalpy) > least * findRange(*warmth))
+        return {"Static Enthalpy", {density}};
+    if (ofMass && density->getMax() * ofMass->getMax() > least)
+        return {temperature, {density, ofMass}};
+    return {temperature};
 }
 
-void StoredHeat::readSteps() {
+StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
+    : mesh_(mesh), results_(results) {
+    const HeatContent content = findHeatContent(mesh.getName(), temperature, results, [](const Variable& values) {
+        return !values.getElementSetNames().empty();
+    });
+    for (const Variable* factor : content.factors)
+        factors_.emplace_back(*factor, mesh);
+    readSteps(content.variable);
+}
+
+void StoredHeat::readSteps(const std::string& variable) {
     const auto read = [&](const std::vector<Instant>& instants) {
         steps_.clear();
         for (const Instant& instant : instants)
-            if (std::shared_ptr<const Variable> values =
-                    readInElements(temperature_, mesh_, results_, instant.timestep))
+            if (std::shared_ptr<const Variable> values = readInElements(variable, mesh_, results_, instant.timestep))
                 steps_.push_back({instant, values, ElementValues(*values, mesh_)});
         return steps_.size() == instants.size();
     };
@@ -102,33 +131,20 @@ bool StoredHeat::isSteady() const {
     return all.changes <= most * all.rates;
 }
 
-// The density of a solid and the heat capacity of its mass, where the results have both. Some solvers give metal the
-// density of the flow.
-static std::optional<std::array<const Variable*, 2>> findCapacity(const std::string& domain, TROVDIImp& results) {
-    constexpr float least = 1e4f; // J/m^3/K
-    const auto find = [&](const char* name) -> const Variable* {
-        const Variable* values =
-            results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
-        return values && !values->isUndef(VarType::Current) ? values : nullptr;
-    };
-    const Variable *density = find("Density"), *ofMass = find("SpecificHeatPressure");
-    if (!ofMass)
-        ofMass = find("SpecificHeatVolume"); // the same in a solid
-    if (!density || !ofMass || density->getMax() * ofMass->getMax() <= least)
-        return {};
-    return {{density, ofMass}};
-}
-
-void StoredHeat::readCapacity() {
-    const auto found = findCapacity(mesh_.getName(), results_);
-    const auto isInElements = [](const Variable* values) { return !values->getElementSetNames().empty(); };
-    if (found && std::ranges::all_of(*found, isInElements))
-        capacity_ = {ElementValues(*(*found)[0], mesh_), ElementValues(*(*found)[1], mesh_)};
+// Where heating has just changed, the timesteps around tell different rates.
+float StoredHeat::Seeming::findHidden(float made) const {
+    constexpr float times = 2, steady = 0.6f; // beside the warming
+    const bool isOpposite = made * now < 0, isSteady = std::abs(byNearest - now) < steady * std::abs(now);
+    return isOpposite && isSteady && std::abs(made) > times * std::abs(now) ? std::abs(made) : 0;
 }
 
 StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
-    if (capacity_ && !(capacity_->density.has(element) && capacity_->ofMass.has(element)))
-        return {};
+    double taken = factors_.empty() ? usualCapacity : 1;
+    for (const ElementValues& factor : factors_) {
+        if (!factor.has(element))
+            return {};
+        taken *= double(factor[element].x());
+    }
     double rise = 0, byNearest = 0;
     for (const Step& step : steps_) {
         if (!step.values.has(element))
@@ -137,9 +153,7 @@ StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
         rise += step.instant.share * value;
         byNearest += step.instant.shareOfNearest * value;
     }
-    const double capacity =
-        capacity_ ? double(capacity_->density[element].x()) * double(capacity_->ofMass[element].x()) : usualCapacity;
-    return {float(rise * capacity), float(byNearest * capacity)};
+    return {float(rise * taken), float(byNearest * taken)};
 }
 
 // At each node how fast the temperature rises, and that by the nearest timestep; none where one of them lacks it.
@@ -167,22 +181,23 @@ static std::vector<std::array<double, 2>> readRises(const DomainGeometry& mesh, 
 }
 
 StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results) {
-    std::vector<std::array<double, 2>> rises = readRises(mesh, temperature, results, findSteps(results));
+    const size_t count = mesh.getVertices().size();
+    const auto findValues = [&](const Variable& values) {
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(&values);
+        return scalar && scalar->getFloatValues().size() == count ? &scalar->getFloatValues() : nullptr;
+    };
+    const HeatContent content = findHeatContent(mesh.getName(), temperature, results,
+                                                [&](const Variable& values) { return findValues(values) != nullptr; });
+    std::vector<std::array<double, 2>> rises = readRises(mesh, content.variable, results, findSteps(results));
     if (rises.empty())
-        rises = readRises(mesh, temperature, results, findInstantsAround(results, stepsForRate));
+        rises = readRises(mesh, content.variable, results, findInstantsAround(results, stepsForRate));
     if (rises.empty())
         return {};
-    const size_t count = rises.size();
-    std::array<const FloatYOLVector*, 2> capacity{};
-    if (const auto found = findCapacity(mesh.getName(), results))
-        std::ranges::transform(*found, capacity.begin(), [&](const Variable* values) {
-            const auto* scalar = dynamic_cast<const ScalarVariable*>(values);
-            return scalar && scalar->getFloatValues().size() == count ? &scalar->getFloatValues() : nullptr;
-        });
-    const bool isKnown = capacity[0] && capacity[1];
-    StoredAtNodes stored{std::vector<StoredHeat::Seeming>(count), isKnown};
+    StoredAtNodes stored{std::vector<StoredHeat::Seeming>(count), !content.factors.empty()};
     for (size_t i = 0; i < count; ++i) {
-        const double taken = isKnown ? double((*capacity[0])[i]) * double((*capacity[1])[i]) : usualCapacity;
+        double taken = content.factors.empty() ? usualCapacity : 1;
+        for (const Variable* factor : content.factors)
+            taken *= double((*findValues(*factor))[i]);
         if (!std::isnan(rises[i][0]))
             stored.heats[i] = {float(rises[i][0] * taken), float(rises[i][1] * taken)};
     }

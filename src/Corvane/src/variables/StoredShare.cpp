@@ -45,6 +45,12 @@ class Fit {
         return share > 0 && std::abs(std::log(share)) > std::log(2) && findRest(share, false) < close * left &&
                left > close * findRest(0, false);
     }
+    // Where the timesteps lie a cycle apart, they tell how much warmer the parts are after each, and not what these
+    // store now: that runs the other way, and is told far better by what flows in alone.
+    bool isOfOtherTimes() const {
+        const double left = findRest(1, true);
+        return findShare(false) < 0 && left > 2 * findRest(0, true) && left > close * findRest(0, false);
+    }
 
   private:
     static constexpr double close = 0.2;
@@ -66,6 +72,8 @@ StoredShare StoredShare::find(std::span<const Part> inside, double passing, cons
     // Else a run begins with this timestep, and the next one tells nothing of it.
     const bool isFlowing = passing > hardlyAny * stored * (known.isConducting ? 1 : ofBestConductor);
     const Fit fit(inside);
+    if (known.isCapacity && fit.isOfOtherTimes())
+        return {0, 1};
     if (known.isCapacity)
         return take(fit.isContradicted() ? fit.findShare(false) : isFlowing);
     for (const bool isHeated : {false, true})

@@ -1562,6 +1562,7 @@ TEST_F(HeatBalances, TellWhatAPlateTakesAtTheFirstTimestep) {
         {"the same at the nodes", {300, 300.05, 300.4, 301.75, 306.1}, 9.35, false, true},
         {"begins at the nodes", {300, 300, 300, 300, 300}, 0, false, true},
         {"warms up twenty times as fast as it should", {300, 300.1, 300.5, 301.9}, 4.4, true, false, {2, 6, 20, 60}},
+        {"cools down, but is warmer a cycle later", {300, 299, 297, 294}, -4, true, false, {0, 0.5, 1, 0.8}},
         {"makes 3 W/m^3 besides", {300, 302, 303, 309}, 23, true, false, {5, 2, 8, 20}},
         {"the same without the heat capacity", {300, 302, 303, 309}, 23, false, false, {5, 2, 8, 20}}};
     for (const auto& [name, temperatures, in, isCapacityKnown, areAtNodes, stored] : cases) {
@@ -1637,6 +1638,53 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
         EXPECT_EQ(allWarnings().find("through 'Open'"), std::string::npos) << allWarnings();
         EXPECT_NEAR(findHeatInto("Closed") / 9, 1.5 * atOnce, 0.01); // by the curve through the timesteps
         EXPECT_EQ(allWarnings().find("through 'Closed'") != std::string::npos, isNamed) << allWarnings();
+    }
+}
+
+// A plate melts from its hot side on: the cell behind the last one takes 4 W/m^3 and hardly gets warmer. Only its
+// enthalpy tells that the last one doesn't do so any more.
+TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyAndNameThatWithoutIt) {
+    constexpr double step = 1e6, density = 4000, heatCapacity = 500; // s, kg/m^3, J/kg/K
+    const struct {
+        const char* name;
+        Reals temperatures; // in a row from the closed side, in cells or at nodes
+        bool areAtNodes, isEnthalpyKnown;
+    } cases[] = {{"in cells", {300, 300.1, 300.3, 300.6, 304.9}, false, false},
+                 {"in cells, with its enthalpy", {300, 300.1, 300.3, 300.6, 304.9}, false, true},
+                 {"at nodes", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, false},
+                 {"at nodes, with its enthalpy", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, true}};
+    for (const auto& [name, inRow, areAtNodes, isEnthalpyKnown] : cases) {
+        SCOPED_TRACE(name);
+        const size_t count = inRow.size() * (areAtNodes ? 16 : 9);
+        Nodes sides = {
+            condition("Around 1", "Vertex", {1, 1, 1, 6, 1, 4}), condition("Around 2", "Vertex", {1, 4, 1, 6, 4, 4}),
+            condition("Around 3", "Vertex", {1, 1, 1, 6, 4, 1}), condition("Around 4", "Vertex", {1, 1, 4, 6, 4, 4})};
+        for (Node& side : sides)
+            side.data = "BCSymmetryPlane";
+        sides.push_back(condition("Hot", "Vertex", {6, 1, 1, 6, 4, 4}));
+        Nodes parts = {conditions(sides)};
+        for (int i = 0; i < 3; ++i) {
+            Reals temperatures, enthalpies;
+            for (size_t place = 0; place < count; ++place) {
+                const double before = inRow[place % inRow.size()], since = step * (i - 2) / density; // m^3 s/kg
+                const bool isMelting = place % inRow.size() == inRow.size() - 2;
+                temperatures.push_back(before + 0.1 * since / heatCapacity);
+                enthalpies.push_back(heatCapacity * (before - 300) + (isMelting ? 4 : 0.1) * since);
+            }
+            Nodes fields = {location(areAtNodes ? "Vertex" : "CellCenter"), array("Temperature", temperatures),
+                            array("ThermalConductivity", Reals(count, 1)), array("Density", Reals(count, density)),
+                            array("SpecificHeatPressure", Reals(count, heatCapacity))};
+            if (isEnthalpyKnown)
+                fields.push_back(array("Enthalpy", enthalpies));
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Plate", {6, 4, 4, 5, 3, 3, 0, 0, 0}, lattice(6, 4, 4)), parts)})});
+        warnings.clear();
+        const double in = findHeatInto("Hot") / 9;
+        EXPECT_TRUE(!isEnthalpyKnown || std::abs(in - 4.4) < 0.01) << in;
+        EXPECT_EQ(allWarnings().find("through 'Hot'") == std::string::npos, isEnthalpyKnown) << allWarnings();
     }
 }
 
