@@ -249,6 +249,7 @@ class ElementsBesideJoint::Mixture {
         std::vector<JointFaces::Contact> contacts;
         Both<Places> places;        // of the elements
         std::vector<double> shares; // of the values beyond, by the ways to the elements
+        std::vector<char> areAtEdge;
     };
     struct Ways { // by which the values of one mesh come to the contacts
         RowsBehindFaces rows;
@@ -276,6 +277,7 @@ class ElementsBesideJoint::Mixture {
                                                : StationaryFrame::findFrames(meshes_, results_);
         const Conductivities conductivities(meshes_, results_, shared, films_);
         contacts_ = JointFaces::find(meshes_, conductivities.getNodes(), results_);
+        const bool isVelocity = variable_.isVector() && isVelocityOfResults(variable_.getName());
         std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
         for (size_t i = 0; i < joint_.size(); ++i)
             for (const JointFaces::Contact& contact :
@@ -295,6 +297,7 @@ class ElementsBesideJoint::Mixture {
                 touching.places.here.add(contact.element, i, 0);
                 touching.places.beyond.add(contact.otherElement, i, contact.moved);
                 touching.shares.push_back(ways > 0 ? way / ways : 0);
+                touching.areAtEdge.push_back(isVelocity && contacts_->isAtEdge(contact));
             }
     }
 
@@ -597,7 +600,8 @@ class ElementsBesideJoint::Mixture {
         return {value, share};
     }
 
-    // Both sides of a joint have the same in each contact: so what leaves the one enters the other.
+    // Both sides of a joint have the same in each contact: so what leaves the one enters the other. Where a wall begins
+    // within a face, its element has the mean of the flow and of none beside it: each side keeps what passes it in all.
     // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
         std::vector<float> values = sides.own;
@@ -606,12 +610,16 @@ class ElementsBesideJoint::Mixture {
             const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
             const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
-                const auto [value, share] = mixAt(i, here, beyond, passing[i], touching.shares[i], components);
+                const size_t face = touching.places.here.faces[i];
+                const TripletD own = valueAt(sides.own, face, components);
+                const auto [value, share] =
+                    touching.areAtEdge[i]
+                        ? Mixed{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0}
+                        : mixAt(i, here, beyond, passing[i], touching.shares[i], components);
                 if (std::isnan(value.length()))
                     continue;
-                const size_t face = touching.places.here.faces[i];
                 const auto part = double(touching.contacts[i].part);
-                const TripletD change = (value - valueAt(sides.own, face, components)) * part;
+                const TripletD change = (value - own) * part;
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
