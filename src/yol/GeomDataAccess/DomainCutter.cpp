@@ -308,6 +308,20 @@ void leaveOutRepeatedFlow(GeometricZAQObject& object, Parts& parts, Precedence& 
     }
 }
 
+double findArea(const Geometry& part) {
+    const FloatYOLVector& areas = part.getFaceAreas();
+    double sum = 0;
+    for (size_t i = 0; i < areas.size(); ++i)
+        sum += double(areas[i]);
+    return sum;
+}
+
+// Where a wall begins within the faces of the wider side, these know what passes the whole of each, but not its parts.
+bool isWider(const Geometry& part, const Geometry& other) {
+    constexpr double rounding = 1.01;
+    return onlyTouches(other) && findArea(part) > rounding * findArea(other);
+}
+
 } // namespace
 
 void shareJoints(GeometricZAQObject& object) {
@@ -328,7 +342,8 @@ void shareJoints(GeometricZAQObject& object) {
             Geometry*& other = parts.all[number];
             if (!isTaken[number] || !other || !mayShareJoint(*part, *other))
                 continue;
-            if (precedence.comesFirst(*part, *other))
+            if (precedence.comesFirst(*part, *other) ||
+                (isWider(*part, *other) && !precedence.comesFirst(*other, *part)))
                 other = giveWay(object, *other, *part, wholeParts);
             else
                 owners.push_back(other);

@@ -233,7 +233,7 @@ void ElementsInCut::lookUp() const {
     places.elements.resize(found.size());
     places.ways.resize(found.size());
     std::vector<int> domains(found.size());
-    std::vector<HybridInterpolantData> means(found.size());
+    std::vector<HybridInterpolantData> means(found.size()); // of places on the outside
     parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const PlaceOnFace& place = found[i];
@@ -242,18 +242,24 @@ void ElementsInCut::lookUp() const {
             if (place.domain < 0)
                 continue;
             const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
-            if (place.isOnWall) {
+            if (place.isOnWall || place.side >= 0)
                 means[i] = mixNodes(place, vertices);
+            if (place.isOnWall)
                 continue;
-            }
             const TripletD from(vertices[static_cast<size_t>(place.shape.getVertex(0))]);
             places.ways[i] =
                 Triplet(TripletD(place.point) - from - place.shape.findWayToCentreOfVolume(vertices, from));
         }
     });
     for (size_t i = 0; i < means.size(); ++i)
-        if (!means[i].nodes.empty())
+        if (const PlaceOnFace& place = found[i]; place.isOnWall)
             places.means[i] = std::move(means[i]);
+        else if (place.side >= 0)
+            places.inSides.push_back(
+                {i,
+                 {static_cast<size_t>(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), place.side},
+                 true,
+                 std::move(means[i])});
     for (size_t first = 0, last = 0; first < found.size(); first = last) {
         while (last < found.size() && found[last].face == found[first].face)
             places.shares.push_back(found[last++].share);
@@ -268,24 +274,39 @@ void ElementsInCut::lookUp() const {
 
 void ElementsInCut::findOuterValues() const {
     Places& places = *places_;
-    std::vector<ElementFace> sides;
-    std::vector<int> inOuter(count_, none);
+    std::vector<std::vector<ElementFace>> ofDomains(places.domains.size());
     for (const InSide& each : places.inSides)
-        if (each.isOuter) {
-            inOuter[each.face] = static_cast<int>(sides.size());
-            sides.push_back(each.side);
-        }
-    if (sides.empty())
+        if (each.isOuter)
+            ofDomains[places.getDomain(each.place)].push_back(each.side);
+    if (std::ranges::all_of(ofDomains, &std::vector<ElementFace>::empty))
         return;
-    const std::vector<char> arePassed = Geometry::getGeometryInfo()->findPassedSides(places.domains[0], sides);
-    for (InSide& each : places.inSides)
-        if (each.isOuter && (arePassed.empty() || !arePassed[static_cast<size_t>(inOuter[each.face])])) {
-            places.elements[each.face] = none;
-            places.means[each.face] = std::move(each.mean);
+    std::vector<std::vector<char>> arePassed;
+    for (size_t d = 0; d < ofDomains.size(); ++d) {
+        std::vector<ElementFace>& sides = ofDomains[d];
+        std::ranges::sort(sides, {}, asTuple);
+        sides.erase(std::ranges::unique(sides, {}, asTuple).begin(), sides.end());
+        const bool isAny = !sides.empty();
+        arePassed.push_back(isAny ? Geometry::getGeometryInfo()->findPassedSides(places.domains[d], sides)
+                                  : std::vector<char>());
+        places.outer.push_back(isAny && neighbours_.findOuter ? neighbours_.findOuter(places.domains[d], sides)
+                                                              : nullptr);
+    }
+    places.inOuter.assign(places.elements.size(), none);
+    for (InSide& each : places.inSides) {
+        if (!each.isOuter)
+            continue;
+        const size_t domain = places.getDomain(each.place);
+        const std::vector<ElementFace>& sides = ofDomains[domain];
+        const auto number = std::ranges::lower_bound(sides, asTuple(each.side), {}, asTuple) - sides.begin();
+        const bool isPassed = !arePassed[domain].empty() && arePassed[domain][static_cast<size_t>(number)];
+        if (!isPassed) {
+            places.elements[each.place] = none;
+            places.means[each.place] = std::move(each.mean);
         }
-    places.outer = neighbours_.findOuter ? neighbours_.findOuter(places.domains[0], sides) : nullptr;
-    if (places.outer)
-        places.inOuter = std::move(inOuter);
+        // On a small part of an opening the flow isn't the mean of the whole side.
+        if (places.outer[domain] && !(isPassed && isOfSampled()))
+            places.inOuter[each.place] = static_cast<int>(number);
+    }
 }
 
 void ElementsInCut::findBeyond() const {
@@ -295,7 +316,7 @@ void ElementsInCut::findBeyond() const {
     for (const InSide& each : places.inSides)
         if (!each.isOuter) {
             sides.push_back(each.side);
-            faces.push_back(each.face);
+            faces.push_back(each.place);
         }
     const Geometry* const mesh =
         sides.empty() ? nullptr : Geometry::getGeometryInfo()->getDomainGeometry(places.domains[0]);
@@ -418,7 +439,7 @@ std::unique_ptr<Interpolant> ElementsInCut::select(const std::vector<int>& faces
     places.domains = own.domains;
     std::map<size_t, const InSide*> inSides;
     for (const InSide& each : own.inSides)
-        inSides[each.face] = &each;
+        inSides[each.place] = &each;
     for (size_t i = 0; i < faces.size(); ++i) {
         const auto face = static_cast<size_t>(faces[i]);
         places.elements.push_back(own.elements[face]);
@@ -481,6 +502,14 @@ TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDoma
         if (!(share > 0) || ofDomains[domain].inElements.size == 0)
             continue;
         known += share;
+        if (const std::vector<float>& ofOuter = ofDomains[domain].ofOuter;
+            !ofOuter.empty() && places.inOuter[place] != none)
+            if (const TripletD value = valueIn({ofOuter.data(), components, ofOuter.size() / components},
+                                               places.inOuter[place], components);
+                !std::isnan(value.x())) {
+                sum += value * share;
+                continue;
+            }
         if (const Values& values = ofDomains[domain]; places.elements[place] != none) {
             sum += (values.isOfPlaces ? bringToPlace(place, sharesBeyond, values.kind, inElement, atNode)
                                       : inElement(domain, places.elements[place])) *
@@ -515,17 +544,14 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
-    const bool mayTakeOuter =
-        areInElements && places.outer && !isWhole_ && perDomain[0] && perDomain[0]->isVector() == (components == 3);
-    const std::vector<float> ofOuter =
-        mayTakeOuter ? listValues(*places.outer, *perDomain[0], type) : std::vector<float>();
+    // Sampled faces may lie on a small part of a side: the nodes tell best how scalars go on along a wall, but not that
+    // nothing passes it.
+    const bool mayTakeOuter = areInElements && !isWhole_ && (components == 3 || !isOfSampled());
+    for (size_t d = 0; d < places.outer.size() && mayTakeOuter; ++d)
+        if (places.outer[d] && perDomain[d] && perDomain[d]->isVector() == (components == 3))
+            ofDomains[d].ofOuter = listValues(*places.outer[d], *perDomain[d], type);
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            if (const int place = ofOuter.empty() ? none : places.inOuter[i];
-                place != none && isDefined(ofOuter[static_cast<size_t>(place) * count])) {
-                std::copy_n(ofOuter.data() + static_cast<size_t>(place) * count, count, out + i * count);
-                continue;
-            }
             const TripletD value = areInElements ? findValue(i, ofDomains, sharesBeyond, count) : nowhere;
             for (size_t c = 0; c < count; ++c)
                 out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);

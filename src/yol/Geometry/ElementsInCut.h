@@ -77,8 +77,10 @@ class ElementsInCut : public ElementToFaceInterpolant {
     }
 
     // How faces on the outside of the mesh have what lies there, null for none; and which of those faces one here is,
-    // or -1.
-    const Interpolant* getOuter() const { return getPlaces().outer.get(); }
+    // or -1. Not for sampled surfaces.
+    const Interpolant* getOuter() const {
+        return getPlaces().outer.empty() || isOfSampled() ? nullptr : places_->outer[0].get();
+    }
     int findInOuter(size_t face) const { return places_->inOuter.empty() ? -1 : places_->inOuter[face]; }
 
     // A sampled surface that bends along a wall may lie a little beside it.
@@ -92,8 +94,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
   private:
     static constexpr int none = -1;
-    struct InSide { // a face that lies in a side of its element
-        size_t face;
+    struct InSide { // a place that lies in a side of its element
+        size_t place;
         ElementFace side;
         bool isOuter;               // one of the mesh
         HybridInterpolantData mean; // of its corners, if it is
@@ -111,8 +113,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<Triplet> ways;                     // from their middles
         std::map<size_t, HybridInterpolantData> means; // of the corners, for places without an element
         std::vector<Beyond> beyond;                    // empty: no place lies between elements
-        std::vector<int> inOuter;                      // for each face; empty: none is
-        std::shared_ptr<const Interpolant> outer;
+        std::vector<int> inOuter;                      // for each place; empty: none is
+        // In each domain; null where no place lies on its outside, and empty where none does in any.
+        std::vector<std::shared_ptr<const Interpolant>> outer;
 
         // Until somebody asks: only the engine knows the walls and the meshes.
         bool isComplete = false;
@@ -131,6 +134,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         Source inElements, atNodes;
         bool isOfPlaces = true; // and not of whole elements
         QuantityKind kind;
+        std::vector<float> ofOuter{}; // empty: none there
     };
 
     template <class F, class G>

@@ -84,7 +84,7 @@ class Search {
             all.places.insert(all.places.end(), block.places.begin(), block.places.end());
             all.sides.insert(all.sides.end(), block.sides.begin(), block.sides.end());
         }
-        findWalls(all);
+        findOuterSides(all);
         return std::move(all.places);
     }
 
@@ -242,8 +242,9 @@ class Search {
         place.shape = found.shape;
     }
 
-    // Of the element, in which the place lies but for rounding.
-    static int findSide(const PlaceOnFace& place, const Geometry& mesh, const std::vector<float>& weights) {
+    // Of the element, in which the place lies but for rounding, or a little more.
+    static int findSide(const PlaceOnFace& place, const Geometry& mesh, const std::vector<float>& weights,
+                        double more = 0) {
         constexpr float near = 0.1f;    // by the weights of the nodes on other sides
         constexpr double little = 1e-3; // of the element
         const Shape& element = place.shape;
@@ -257,7 +258,8 @@ class Search {
             const TripletD area = face.areaVector();
             const double depth = std::abs((TripletD(place.point) - face.mean()).dot(area)); // times the area
             const double volume = std::abs(element.volume(mesh.getVertices()));
-            if (depth <= std::max(getReachOfRounding(mesh.getExtents()) * area.length(), little * volume))
+            const double reach = std::max(getReachOfRounding(mesh.getExtents()), more);
+            if (depth <= std::max(reach * area.length(), little * volume))
                 return side;
         }
         return noSide;
@@ -292,30 +294,21 @@ class Search {
         take(place, place.domain, found);
         place.point = onWall;
         place.isOnWall = true;
-        side = findSide(place, mesh, weights);
+        side = findSide(place, mesh, weights, double(cutOff_[size_t(place.domain)])); // which is flat
     }
 
-    // Sides through which nothing flows are walls, and others aren't, however round they are.
-    void findWalls(Block& all) const {
+    // What passes outer sides isn't for the place to tell, however round they are.
+    void findOuterSides(Block& all) const {
         const auto asTuple = [](const ElementFace& side) { return std::tuple(side.set, side.element, side.face); };
-        std::map<int, std::pair<std::vector<size_t>, std::vector<ElementFace>>> ofDomains;
         for (size_t i = 0; i < all.places.size(); ++i) {
-            const PlaceOnFace& place = all.places[i];
+            PlaceOnFace& place = all.places[i];
             if (all.sides[i] == noSide || place.element < 0)
                 continue;
             const ElementFace side{size_t(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), all.sides[i]};
             if (!std::ranges::binary_search(meshes_[size_t(place.domain)]->getOuterFaces(), asTuple(side), {}, asTuple))
                 continue;
-            ofDomains[place.domain].first.push_back(i);
-            ofDomains[place.domain].second.push_back(side);
-        }
-        const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
-        for (const auto& [domain, inSides] : ofDomains) {
-            const auto& [places, sides] = inSides;
-            const std::vector<char> arePassed =
-                info ? info->findPassedSides(meshes_[size_t(domain)]->getName(), sides) : std::vector<char>();
-            for (size_t i = 0; i < places.size(); ++i)
-                all.places[places[i]].isOnWall = arePassed.empty() || !arePassed[i];
+            place.side = side.face;
+            place.isOnWall = false;
         }
     }
 

@@ -160,19 +160,37 @@ class ElementsBesideJoint::Mixture {
         return areShared;
     }
 
+    // Also those of a joint with nothing beyond them, as around a pipe that ends in a room.
+    std::vector<char> findWalls() const {
+        const auto hasOthers = [&](size_t i) {
+            return !contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side)
+                        .empty();
+        };
+        std::set<int> joints;
+        for (size_t i = 0; i < joint_.size(); ++i)
+            if (hasOthers(i))
+                joints.insert(joint_.getPlaces()[i].faceSet);
+        const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
+        std::vector<char> areWalls(joint_.size());
+        for (size_t i = 0; i < areWalls.size(); ++i) {
+            const int faceSet = joint_.getPlaces()[i].faceSet;
+            areWalls[i] = !passed.contains(faceSet) || (joints.contains(faceSet) && !hasOthers(i));
+        }
+        return areWalls;
+    }
+
     // Where a cut has nothing in common with others, it takes what walls have, and its own elements tell the rest. In
     // still water a joint may look like the bed: there it stays as it was `mixed`.
     void keepForCut(const std::vector<float>& mixed, std::vector<float>& values) const {
-        const std::vector<char> areShared = findShared();
-        const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
+        const std::vector<char> areShared = findShared(), areWalls = findWalls();
         std::vector<size_t> walls;
         for (size_t i = 0; i < areShared.size(); ++i)
-            if (!areShared[i] && passed.contains(joint_.getPlaces()[i].faceSet))
-                std::fill_n(&values[i * components_], components_, UNDEFINED);
-            else if (!areShared[i])
+            if (areShared[i])
+                std::copy_n(&mixed[i * components_], components_, &values[i * components_]);
+            else if (areWalls[i])
                 walls.push_back(i);
             else
-                std::copy_n(&mixed[i * components_], components_, &values[i * components_]);
+                std::fill_n(&values[i * components_], components_, UNDEFINED);
         if (variable_.isVector() && isVelocityOfResults(variable_.getName()))
             stopAtWalls(walls, values);
     }
@@ -249,6 +267,7 @@ class ElementsBesideJoint::Mixture {
         std::vector<JointFaces::Contact> contacts;
         Both<Places> places;        // of the elements
         std::vector<double> shares; // of the values beyond, by the ways to the elements
+        std::vector<char> areAtEdge;
     };
     struct Ways { // by which the values of one mesh come to the contacts
         RowsBehindFaces rows;
@@ -276,6 +295,7 @@ class ElementsBesideJoint::Mixture {
                                                : StationaryFrame::findFrames(meshes_, results_);
         const Conductivities conductivities(meshes_, results_, shared, films_);
         contacts_ = JointFaces::find(meshes_, conductivities.getNodes(), results_);
+        const bool isVelocity = variable_.isVector() && isVelocityOfResults(variable_.getName());
         std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
         for (size_t i = 0; i < joint_.size(); ++i)
             for (const JointFaces::Contact& contact :
@@ -295,6 +315,7 @@ class ElementsBesideJoint::Mixture {
                 touching.places.here.add(contact.element, i, 0);
                 touching.places.beyond.add(contact.otherElement, i, contact.moved);
                 touching.shares.push_back(ways > 0 ? way / ways : 0);
+                touching.areAtEdge.push_back(isVelocity && contacts_->isAtEdge(contact));
             }
     }
 
@@ -607,7 +628,8 @@ class ElementsBesideJoint::Mixture {
         return {value, share};
     }
 
-    // Both sides of a joint have the same in each contact: so what leaves the one enters the other.
+    // Both sides of a joint have the same in each contact: so what leaves the one enters the other. Where a wall begins
+    // within a face, its element has the mean of the flow and of none beside it: each side keeps what passes it in all.
     // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
         std::vector<float> values = sides.own;
@@ -616,12 +638,16 @@ class ElementsBesideJoint::Mixture {
             const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
             const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
-                const auto [value, share] = mixAt(i, here, beyond, passing[i], touching.shares[i], components);
+                const size_t face = touching.places.here.faces[i];
+                const TripletD own = valueAt(sides.own, face, components);
+                const auto [value, share] =
+                    touching.areAtEdge[i]
+                        ? Mixed{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0}
+                        : mixAt(i, here, beyond, passing[i], touching.shares[i], components);
                 if (std::isnan(value.length()))
                     continue;
-                const size_t face = touching.places.here.faces[i];
                 const auto part = double(touching.contacts[i].part);
-                const TripletD change = (value - valueAt(sides.own, face, components)) * part;
+                const TripletD change = (value - own) * part;
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
@@ -694,10 +720,12 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
                 factors.emplace_back(*this, *factor, results, meshes, own);
         Mixture mixture(*this, velocity, results, meshes, own);
         more = mixture.compareFlow(factors);
-        const std::vector<char> areShared = mixture.findShared();
+        if (faces_ != Faces::inCut)
+            return;
+        const std::vector<char> areShared = mixture.findShared(), areWalls = mixture.findWalls();
         for (size_t i = 0; i < more.size(); ++i)
-            if (faces_ == Faces::inCut && !areShared[i])
-                more[i] = Triplet::undefined();
+            if (!areShared[i])
+                more[i] = areWalls[i] ? Triplet() : Triplet::undefined();
     });
     return more;
 }

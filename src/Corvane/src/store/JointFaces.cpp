@@ -12,6 +12,8 @@
 
 #include <tbb/parallel_sort.h>
 
+#include <numeric>
+
 namespace yol {
 
 namespace {
@@ -145,6 +147,7 @@ struct Beyond {
     double moved; // see Contact
     Triplet place;
     double part;
+    double covered = part; // without the gaps that round joints have
 };
 
 // Where the faces of both sides don't match.
@@ -176,8 +179,10 @@ class FacesBeyond {
                     parts.push_back(part);
                     whole += part.part;
                 }
-        for (Beyond& part : parts)
+        for (Beyond& part : parts) {
+            part.covered = part.part / face.areaVector().length();
             part.part *= double(samples.size()) / double(face.size()) / whole;
+        }
         return parts;
     }
 
@@ -282,11 +287,23 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                                       beyond.face.side, way, findWay(neighbour, beyond.face),
                                       findNearestCorner(faces[i], mesh.getVertices(), beyond.place),
                                       findNearestCorner(beyond.face, neighbour.getVertices(), otherPlace),
-                                      float(beyond.part), moved, beyond.place});
+                                      float(beyond.part), moved, beyond.place, float(beyond.covered)});
             }
         }
     }
     return found;
+}
+
+// Of each face, from what its contacts cover.
+void addUpCovered(std::vector<Contact>& contacts) {
+    for (auto first = contacts.begin(); first != contacts.end();) {
+        const auto end =
+            std::find_if(first, contacts.end(), [&](const Contact& other) { return faceOf(other) != faceOf(*first); });
+        const float covered =
+            std::accumulate(first, end, 0.f, [](float sum, const Contact& contact) { return sum + contact.covered; });
+        for (; first != end; ++first)
+            first->covered = covered;
+    }
 }
 
 } // namespace
@@ -317,6 +334,7 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
         if (std::vector<Contact>& contacts = made->ofMeshes_[m]; !others[m].empty()) {
             contacts.insert(contacts.end(), others[m].begin(), others[m].end());
             std::ranges::sort(contacts, {}, faceOf);
+            addUpCovered(contacts);
         }
     known.push_back({shared, kind, made});
     return made;
@@ -336,6 +354,14 @@ std::vector<char> JointFaces::markNodes(const DomainGeometry& mesh, std::span<co
 std::span<const Contact> JointFaces::getContacts(size_t mesh, uint32_t element, int side) const {
     const auto found = std::ranges::equal_range(ofMeshes_[mesh], std::pair(element, side), {}, faceOf);
     return {found.begin(), found.end()};
+}
+
+bool JointFaces::isAtEdge(const Contact& contact) const {
+    constexpr float whole = 0.95f; // round faces with other corners have gaps
+    if (contact.covered < whole)
+        return true;
+    const std::span<const Contact> beyond = getContacts(contact.otherMesh, contact.otherElement, contact.otherSide);
+    return !beyond.empty() && beyond.front().covered < whole;
 }
 
 } // namespace yol

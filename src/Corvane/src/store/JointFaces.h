@@ -22,6 +22,7 @@ class JointFaces {
         float part = 1;           // of the face
         float moved = 0;          // from the other element to the copy of it that lies there: see Passage
         Triplet place = {};       // the middle of that part
+        float covered = 1;        // how much of the face this contact and its others really cover
     };
     // As far as nodes are shared. The last ones are kept while these nodes are in use. A joint may be a wall, too: then
     // its sides have a boundary condition of their own, and the heat in common at most.
@@ -33,6 +34,8 @@ class JointFaces {
     const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
+    // Whether a wall begins within one of both faces, as where a wheel opens into a wider diffuser.
+    bool isAtEdge(const Contact& contact) const;
 
   private:
     std::shared_ptr<const JointPassages> passages_;

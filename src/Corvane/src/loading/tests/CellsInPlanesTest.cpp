@@ -2,6 +2,8 @@
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
+#include <fstream>
+
 using namespace yol;
 
 namespace {
@@ -38,6 +40,25 @@ class CellsInPlanes : public CgnsWriters {
                  {},
                  {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{spinOfFirst, 0, 0})}});
         open({base("Base", 3, zones)});
+    }
+
+    // A surface from a file, with smaller faces than the cells have.
+    void drawAcross(double x, double height, double depth) {
+        constexpr int rows = 17;
+        std::ofstream file(folder + "across.stl");
+        file << "solid across\n";
+        for (int i = 0; i < rows; ++i)
+            for (const std::array<int, 6> corners : {std::array{0, 0, 1, 0, 1, 1}, {0, 0, 1, 1, 0, 1}}) {
+                file << "facet normal 0 0 0\nouter loop\n";
+                for (size_t c = 0; c < 6; c += 2)
+                    file << "vertex " << x << " " << height * (i + corners[c]) / rows << " " << depth * corners[c + 1]
+                         << "\n";
+                file << "endloop\nendfacet\n";
+            }
+        file << "endsolid\n";
+        file.close();
+        run("USER SURFACE: Drawing\n  Option = From STL File\n  Input File = " + folder +
+            "across.stl\n  File Units = m\nEND\n");
     }
 };
 
@@ -337,11 +358,21 @@ TEST_F(CellsInPlanes, HaveTheMeansOfAHeaterAlsoBetweenTwoCells) {
     }
 }
 
-// A duct that becomes half as high: beside the step the flow turns aside, into the opening. Or a plate on a larger one
-// that conducts half as well.
+// A duct that becomes half as high: beside the step the flow turns aside, into the opening. The step may begin within
+// cells, which have the mean of what flows there. Or a plate on a larger one that conducts half as well.
 TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
     constexpr int length = 4, height = 6, opening = 3, depth = 2;
-    for (const bool isFluid : {true, false}) {
+    struct Case {
+        bool isFluid;
+        double top; // of the opening
+        int listed; // rows of the higher side that the file counts to the joint
+        const char *whole, *half;
+    };
+    for (const auto& [isFluid, top, listed, whole, half] : {Case{true, opening, opening, "Whole", "Half"},
+                                                            {true, opening + 0.5, opening + 1, "Whole", "Half"},
+                                                            {true, opening + 0.5, height, "A whole", "Half"},
+                                                            {false, opening, opening, "Whole", "Half"}}) {
+        SCOPED_TRACE(testing::Message() << isFluid << top << listed);
         const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
             std::map<std::string, Reals> values;
             for (int z = 0; z < depth; ++z)
@@ -365,29 +396,40 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
             Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
             if (isFluid)
                 ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
-            if (rows > opening)
-                ends.push_back(condition("Step", "Vertex", {side, opening + 1, 1, side, rows + 1, depth + 1}));
-            const Node joint{"Joint",
-                             "GridConnectivity_t",
-                             neighbour,
-                             {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                              {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, opening + 1, depth + 1}}}};
+            if (rows > listed)
+                ends.push_back(condition("Step", "Vertex", {side, listed + 1, 1, side, rows + 1, depth + 1}));
+            const Node joint{
+                "Joint",
+                "GridConnectivity_t",
+                neighbour,
+                {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                 {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, std::min(rows, listed) + 1, depth + 1}}}};
+            Nodes places = lattice(length + 1, rows + 1, depth + 1, from);
+            for (double& y : std::get<Reals>(places[1].data))
+                y *= rows > opening ? 1 : top / opening;
             return with(
-                zone(name, {length + 1, rows + 1, depth + 1, length, rows, depth, 0, 0, 0},
-                     lattice(length + 1, rows + 1, depth + 1, from)),
+                zone(name, {length + 1, rows + 1, depth + 1, length, rows, depth, 0, 0, 0}, places),
                 {solution("Values", fields), conditions(ends), {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
         };
-        open({base("Base", 3, {makeBlock("Whole", "Half", 0, height), makeBlock("Half", "Whole", length, opening)})});
+        open({base("Base", 3, {makeBlock(whole, half, 0, height), makeBlock(half, whole, length, opening)})});
         run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
         if (!isFluid)
             run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         const auto sumUp = [&](const std::string& value, const char* place) {
             return evaluate("areaInt(" + value + ")@" + place);
         };
+        if (isFluid) {
+            EXPECT_NEAR(sumUp("Velocity u", "Across"), top * depth, 1e-4);
+        }
+        if (top != opening)
+            continue;
         for (const char* value :
              {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
             EXPECT_NEAR(sumUp(value, "Across"), sumUp(value, "Whole Joint") + sumUp(value, "Step"), 1e-3) << value;
-        EXPECT_NEAR(isFluid ? sumUp("Velocity u", "Across") : opening * depth, opening * depth, 1e-4);
+        drawAcross(length, height, depth);
+        if (isFluid) {
+            EXPECT_NEAR(sumUp("Velocity u", "Drawing"), top * depth, 1e-3);
+        }
     }
 }
 
