@@ -89,11 +89,12 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
     std::vector<VelocityInCells> velocities;
     std::vector<size_t> domains; // that have them
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (const VectorVariable* velocity = task.sources[i] ? task.sources[i]->findVelocity() : nullptr) {
-            velocities.push_back(
-                {*task.meshes[i], *velocity, size_t(task.sources[i]->component), gradients.atVertices[i]});
-            domains.push_back(i);
-        }
+        if (task.sources[i] && task.sources[i]->isInElementsAlone())
+            if (std::optional<VelocityFormula> formula = VelocityFormula::find(task.variable, *task.meshes[i])) {
+                velocities.push_back(
+                    {*task.meshes[i], std::move(*formula), task.sources[i]->readElements(), gradients.atVertices[i]});
+                domains.push_back(i);
+            }
     std::set<std::string> doubtful;
     std::vector<TripletYOLVector> onFaces = stickToWalls(velocities, task.results, doubtful);
     for (size_t i = 0; i < domains.size(); ++i)

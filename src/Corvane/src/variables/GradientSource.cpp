@@ -132,12 +132,6 @@ std::vector<SideSlopes::FaceValue> GradientSource::findFaceValues(const Numbered
     return found;
 }
 
-const VectorVariable* GradientSource::findVelocity() const {
-    if (!isInElementsAlone() || !scalar->isComponent() || scalar->getVectorName().find("elocity") == std::string::npos)
-        return nullptr;
-    return dynamic_cast<const VectorVariable*>(mesh->getVariable(scalar->getVectorName()));
-}
-
 MeshSides::Values GradientSource::findValues() const {
     return !inElements                             ? MeshSides::Values::atVertices
            : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements

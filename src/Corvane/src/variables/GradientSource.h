@@ -56,9 +56,6 @@ struct GradientSource {
     // What the same flow has behind a side. No turn: in the domain itself.
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
 
-    // That of which this is a component; null when it is another variable, or lies at the vertices.
-    const VectorVariable* findVelocity() const;
-
     MeshSides::Values findValues() const;
     bool isInElementsAlone() const { // nothing tells the values on sides
         return hasValues && findValues() == MeshSides::Values::inElements;

@@ -1,7 +1,6 @@
 #include "Corvane/src/variables/StickingFlow.h"
 
 #include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OuterFaces.h"
@@ -11,6 +10,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
 #include <deque>
@@ -62,7 +62,7 @@ struct CellAtWall {
     Face face;
     double area = 0, depth = 0; // the latter: of the cell's centre, 0 when it isn't known
     TripletD inwards, below;    // of length 1; where the centre lies straight above the wall
-    TripletD slope;             // of the component
+    TripletD slope;
 };
 
 // Into the flow, from `onWall` there. `slopes`: as the cells tell them.
@@ -75,34 +75,52 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
     return direct + std::copysign(std::max(std::abs(bend) - off, 0.), bend);
 }
 
+// What the formula gives on a wall that moves so, below each cell, and as far along each axis from there as the cell's
+// centre lies above it: where the wall turns, its speed changes along that, too.
+std::vector<std::array<double, 4>> findOnWall(const std::vector<CellAtWall>& cells, const VelocityFormula& formula,
+                                              const RigidMotion& motion) {
+    std::vector<VelocityFormula::Point> points;
+    points.reserve(4 * cells.size());
+    for (const CellAtWall& cell : cells)
+        for (const TripletD& way : {TripletD(), TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)}) {
+            const TripletD place = cell.below + way * cell.depth;
+            points.push_back({place, motion.at(place)});
+        }
+    const std::vector<double> values = formula.evaluate(points);
+    std::vector<std::array<double, 4>> onWall(cells.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        onWall[i / 4][i % 4] = values[i];
+    return onWall;
+}
+
 // Those of a wall that moves so, with the slopes there; none when the flow doesn't stick to it.
 std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
                                      const std::optional<RigidMotion>& motion) {
     if (!motion)
         return {};
     const DomainGeometry& mesh = velocity.mesh;
-    const ElementValues inCells(velocity.whole, mesh);
     const auto isKnown = [&](int node) { return !velocity.slopes[size_t(node)].isUndefined(); };
     std::vector<Face> faces;
     forFaces(mesh, wall, [&](const Face& face, const std::vector<int>&) {
-        if (inCells.has(face.element) && std::ranges::all_of(nodesOf(face.element), isKnown))
+        if (isDefined(velocity.inCells(face.element)) && std::ranges::all_of(nodesOf(face.element), isKnown))
             faces.push_back(face);
     });
     std::vector<CellAtWall> cells(faces.size());
-    TripletD axis;
-    axis[velocity.component] = 1;
-    const TripletD slope = axis.cross(motion->getSpin()); // of the wall's own speed: it changes along that, too
     parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            CellAtWall& cell = cells[i] = CellAtWall(faces[i], mesh.getVertices());
-            if (!(cell.depth > 0))
-                continue;
-            const double inwards = findSlope(cell, double(inCells[faces[i].element][velocity.component]),
-                                             motion->at(cell.below)[velocity.component], velocity.slopes);
-            cell.slope = slope + cell.inwards * (inwards - slope.dot(cell.inwards));
-        }
+        for (size_t i = begin; i < end; ++i)
+            cells[i] = CellAtWall(faces[i], mesh.getVertices());
     });
     std::erase_if(cells, [](const CellAtWall& cell) { return !(cell.depth > 0); });
+    const std::vector<std::array<double, 4>> onWall = findOnWall(cells, velocity.formula, *motion);
+    parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            CellAtWall& cell = cells[i];
+            const auto& [here, x, y, z] = onWall[i];
+            const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
+            const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes);
+            cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
+        }
+    });
     return cells;
 }
 
@@ -151,7 +169,7 @@ std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& v
     MovingWalls::Wholes wholes;
     std::deque<MovingWalls> walls;
     for (const VelocityInCells& velocity : velocities)
-        walls.emplace_back(velocity.mesh, velocity.whole, results, wholes);
+        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), results, wholes);
     std::vector<TripletYOLVector> onFaces;
     for (size_t i = 0; i < walls.size(); ++i) {
         onFaces.push_back(correctSlopes(velocities[i], walls[i]));

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/GradientSource.h"
+#include "Corvane/src/variables/VelocityFormula.h"
 
 #include <set>
 
@@ -8,12 +10,12 @@ namespace yol {
 
 class TROVDIImp;
 
-// A component of a velocity in the cells of a domain.
+// A component of a velocity, or what else follows from that, in the cells of a domain.
 struct VelocityInCells {
     const DomainGeometry& mesh;
-    const VectorVariable& whole;
-    size_t component;
-    TripletYOLVector& slopes; // of the component, at the nodes, as the cells tell them
+    VelocityFormula formula;
+    ValueInElement inCells;   // of that
+    TripletYOLVector& slopes; // of that, at the nodes, as the cells tell them
 };
 
 // Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in

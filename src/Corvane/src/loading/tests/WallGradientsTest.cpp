@@ -487,8 +487,11 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
             const Layers layers{
                 .height = height, .ratio = ratio, .shape = shape, .isInCells = true, .isFlat = isFlat, .speed = speed};
             open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
-            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
-            for (const char* variable : {"Slope", "Velocity.Curl"})
+            run("USER SCALAR VARIABLE:Half\n  Expression = Velocity / 2\nEND\n" // the speed's
+                "USER SCALAR VARIABLE:Whole\n  Expression = Half + Velocity u / 2 - 3 [m s^-1]\nEND\n"
+                "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n"
+                "USER VECTOR VARIABLE:Slope of Formula\n  Recipe = Gradient\n  Variable to Gradient = Whole\nEND\n");
+            for (const char* variable : {"Slope", "Slope of Formula", "Velocity.Curl"})
                 EXPECT_NEAR(calculate("areaAve", "Wall", variable), slope, tolerance) << variable;
         }
 }

@@ -353,4 +353,7 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     const double slope = rate * wide / 2 * (1 - std::exp(-0.5 / thickness)) / 0.5;
     for (const char* velocity : {"Velocity", "Velocity in Stn Frame"})
         EXPECT_NEAR(findSlope(std::string(velocity) + " u"), slope, 0.05 * slope) << velocity;
+    run("USER SCALAR VARIABLE:Swirl\n  Expression = (X * Velocity v - Y * Velocity u) / sqrt(X^2 + Y^2)\nEND\n");
+    const double meanRadius = 0.7652 * wide;
+    EXPECT_NEAR(findSlope("Swirl"), -slope * meanRadius / (wide / 2.), 0.05 * slope);
 }
