@@ -54,6 +54,7 @@ class FlowBalances {
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
+        constexpr double tooMuch = 8; // beside what spreads: then the cells around don't tell how the flow turns there
         std::vector<OuterFaces::Slope> slopes;
         const std::optional<Sources> sources = findSources(mesh);
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
@@ -71,9 +72,11 @@ class FlowBalances {
                     in += double(slope.dot(open.area) * flows_.conductivities[i]);
                 } else
                     walls.push_back(&open);
+            const double carried =
+                sources->carried * (sources->made ? findCarried(i, slope) : findCarriedThroughFaces(i));
             const auto conductivity = double(flows_.conductivities[i]);
-            const double wanted = (sources->carried * findCarried(i, slope) - in) / conductivity;
-            if (!std::isnan(wanted))
+            const double wanted = (carried - in) / conductivity;
+            if (!std::isnan(wanted) && (sources->made || std::abs(carried) < tooMuch * std::abs(in)))
                 share({wanted, std::abs(made) / conductivity}, walls, expected,
                       [&](const SideCells::Open& open, double outwards) {
                           slopes.push_back({outer[open.face], outwards, 1});
@@ -86,8 +89,8 @@ class FlowBalances {
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     struct Sources {
-        double carried; // what the flow takes along, beside what spreads
-        double made;    // by volume
+        double carried;             // what the flow takes along, beside what spreads
+        std::optional<double> made; // by volume; none where the cells don't tell it
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -128,6 +131,25 @@ class FlowBalances {
     double findCarried(size_t cell, const Triplet& slope) const {
         return double(carriers_[cell].dot(slope) * sides_.cells[cell].volume);
     }
+    // Where the flow turns within a cell, as at an edge. Solvers take what enters it from where that comes from, or
+    // from both sides of the face: this lies between them.
+    double findCarriedThroughFaces(size_t cell) const {
+        const Triplet& slope = flows_.slopes[cell];
+        double carried = 0;
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            carried += double(carriers_[cell].dot(open.area) * slope.dot(open.toMiddle));
+        for (const SideCells::Link& link : sides_.linksOf(cell)) {
+            const auto there = [&](const std::vector<Triplet>& vectors) {
+                return Triplet(sides_.turnFrom(link, TripletD(vectors[link.cell])));
+            };
+            const Triplet carrier = carriers_[cell] * (1 - link.inOwn) + there(carriers_) * link.inOwn;
+            const auto outwards = double(carrier.dot(link.area)), own = double(slope.dot(link.toMiddle)),
+                       beyond = double(flows_.values[link.cell] - flows_.values[cell] +
+                                       there(flows_.slopes).dot(link.toMiddle - link.way));
+            carried += outwards * (outwards > 0 ? own : (own + beyond) / 2);
+        }
+        return carried;
+    }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
         for (const SideCells::Link& link : sides_.linksOf(cell))
@@ -140,13 +162,13 @@ class FlowBalances {
         for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
             if (const double gain = double(gains_[i].net), carried = findCarried(i, flows_.slopes[i]);
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
-                visit(gain, carried, double(sides_.cells[i].volume));
+                visit(gain, carried, double(sides_.cells[i].volume), double(gains_[i].all));
     }
     // By least squares.
     std::optional<Sources> findSources(uint32_t mesh) const {
-        constexpr double alike = 0.5, considerable = 0.1;
+        constexpr double alike = 0.3, considerable = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
+        forInside(mesh, [&](double gain, double carried, double volume, double) {
             carried2 += carried * carried;
             volume2 += volume * volume;
             both += carried * volume;
@@ -157,22 +179,53 @@ class FlowBalances {
         const Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
                               (gainByCarried * both - gainByVolume * carried2) / square};
         double apart = 0, all = 0, byFlow = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
-            apart += std::abs(gain - sources.carried * carried + sources.made * volume);
+        forInside(mesh, [&](double gain, double carried, double volume, double) {
+            apart += std::abs(gain - sources.carried * carried + *sources.made * volume);
             all += std::abs(gain);
             byFlow += sources.carried * std::abs(carried);
         });
-        return apart < alike * all && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+        if (!(apart < alike * all))
+            return findCarriedByMost(mesh);
+        return byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+    }
+    // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
+    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell.
+    std::optional<Sources> findCarriedByMost(uint32_t mesh) const {
+        constexpr double near = 2, most = 0.6, notable = 0.02;
+        struct Cell {
+            double ratio, gain;
+        };
+        std::vector<Cell> cells;
+        double all = 0, passing = 0;
+        forInside(mesh, [&](double gain, double carried, double, double allInCell) {
+            if (carried != 0)
+                cells.push_back({gain / carried, std::abs(gain)});
+            all += std::abs(gain);
+            passing += allInCell;
+        });
+        std::ranges::sort(cells, {}, &Cell::ratio);
+        double sum = 0;
+        const auto middle =
+            std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += cell.gain) >= all / 2; });
+        if (all < notable * passing || middle == cells.end() || !(middle->ratio > 0))
+            return std::nullopt;
+        double alike = 0;
+        for (const Cell& cell : cells)
+            if (cell.ratio > middle->ratio / near && cell.ratio < middle->ratio * near)
+                alike += cell.gain;
+        return alike > most * all ? std::optional(Sources{middle->ratio, {}}) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const Sources& sources) const {
+        if (!sources.made)
+            return 0;
         double sum = 0, volume = 0;
         for (const SideCells::Link& link : sides_.linksOf(cell))
             if (const size_t i = link.cell; i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net)) {
                 sum += sources.carried * findCarried(i, flows_.slopes[i]) - double(gains_[i].net);
                 volume += double(sides_.cells[i].volume);
             }
-        return volume > 0 ? sum / volume : sources.made;
+        return volume > 0 ? sum / volume : *sources.made;
     }
 
     // In an edge each wall has its part of what they are off by: only what the balance surely tells.

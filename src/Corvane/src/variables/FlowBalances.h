@@ -6,7 +6,8 @@ namespace yol {
 
 // The slopes across walls of what a flow carries along, such as its temperature or a species. What it brings to a cell
 // there, and others don't take from that, leaves through the wall. How much it brings beside what spreads from cell to
-// cell follows from those farther inside; where they don't agree, as with eddies between them, nothing is corrected.
+// cell follows from those farther inside, or where few of them are astray, as at edges, from most of them; where these
+// don't agree either, as with eddies between them, nothing is corrected.
 void balanceFlows(const GradientTask& task, Gradients& gradients);
 
 } // namespace yol
