@@ -54,11 +54,13 @@ class FlowBalances {
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
+        constexpr double sticking = 0.7; // the speed in the first cells, beside that behind them
         constexpr double tooMuch = 8; // beside what spreads: then the cells around don't tell how the flow turns there
         std::vector<OuterFaces::Slope> slopes;
         const std::optional<Sources> sources = findSources(mesh);
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
+        double atWalls = 0, behind = 0; // what flows in the first cells, and in the next ones
         for (size_t i = 0; i < sides_.atSides && sources; ++i) {
             if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
                 continue;
@@ -76,12 +78,21 @@ class FlowBalances {
                 sources->carried * (sources->made ? findCarried(i, slope) : findCarriedThroughFaces(i));
             const auto conductivity = double(flows_.conductivities[i]);
             const double wanted = (carried - in) / conductivity;
-            if (!std::isnan(wanted) && (sources->made || std::abs(carried) < tooMuch * std::abs(in)))
-                share({wanted, std::abs(made) / conductivity}, walls, expected,
-                      [&](const SideCells::Open& open, double outwards) {
-                          slopes.push_back({outer[open.face], outwards, 1});
-                      });
+            if (std::isnan(wanted) || (!sources->made && std::abs(carried) > tooMuch * std::abs(in)))
+                continue;
+            for (const SideCells::Open* wall : walls)
+                for (const SideCells::Link& link : sides_.linksOf(i))
+                    if (SideCells::cosine(link.way, wall->area) < -SideCells::alike) {
+                        atWalls += double(carriers_[i].length() * wall->area.length());
+                        behind += double(carriers_[link.cell].length() * wall->area.length());
+                    }
+            share({wanted, std::abs(made) / conductivity}, walls, expected,
+                  [&](const SideCells::Open& open, double outwards) {
+                      slopes.push_back({outer[open.face], outwards, 1});
+                  });
         }
+        if (sources && !sources->made && atWalls > sticking * behind) // the layers at the walls are thinner than these
+            return {};
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
