@@ -57,34 +57,24 @@ class FlowBalances {
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
-        std::vector<OuterFaces::Slope> slopes;
-        const std::optional<Sources> sources = findSources(mesh);
-        slopes = findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
-        if (!sources || !slopes.empty())
+        constexpr double nearlyAlike = 0.3;
+        const Sources fitted = fitSources(mesh);
+        std::vector<OuterFaces::Slope> slopes = findUnderEddies(
+            mesh, passed, fitted.isCarried && fitted.left < alike ? std::optional(fitted.left) : std::nullopt);
+        if (!slopes.empty())
+            return slopes;
+        const std::optional<Sources> sources =
+            fitted.left < nearlyAlike ? std::optional(fitted) : findCarriedByMost(mesh);
+        if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
-        for (size_t i = 0; i < sides_.atSides; ++i) {
-            if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
-                continue;
-            Triplet slope = flows_.slopes[i];
-            const double made = findMade(i, *sources) * double(sides_.cells[i].volume);
-            double in = double(gains_[i].net) + made;
-            walls.clear();
-            for (const SideCells::Open& open : sides_.opensOf(i))
-                if (passed.contains(open.faceSet)) {
-                    slope = goOnTo(open, i);
-                    in += double(slope.dot(open.area) * flows_.conductivities[i]);
-                } else
-                    walls.push_back(&open);
-            const auto conductivity = double(flows_.conductivities[i]);
-            const double wanted = (sources->carried * findCarried(i, slope) - in) / conductivity;
-            if (!std::isnan(wanted))
-                share({wanted, std::abs(made) / conductivity}, walls, expected,
-                      [&](const SideCells::Open& open, double outwards) {
-                          slopes.push_back({outer[open.face], outwards, 1});
-                      });
-        }
+        for (size_t i = 0; i < sides_.atSides; ++i)
+            if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
+                if (const std::optional<Balance> balance = findBalance(i, *sources, passed, walls))
+                    share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards) {
+                        slopes.push_back({outer[open.face], outwards, 1});
+                    });
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
@@ -93,9 +83,10 @@ class FlowBalances {
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     static constexpr double alike = 0.5; // what may be left over of what cells tell
     struct Sources {
-        double carried; // what the flow takes along, beside what spreads
-        double made;    // by volume
-        double left;    // the part of all that neither of them tells
+        double carried;               // what the flow takes along, beside what spreads
+        std::optional<double> made{}; // by volume; none where the cells don't tell it
+        double left = 0;              // the part of all that neither of them tells
+        bool isCarried = true;        // much of it
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -140,8 +131,26 @@ class FlowBalances {
         });
     }
 
+    Triplet carrierIn(size_t cell) const { return velocities_[cell] * densities_[cell]; }
     double findCarried(size_t cell, const Triplet& slope) const {
-        return double(velocities_[cell].dot(slope) * densities_[cell] * sides_.cells[cell].volume);
+        return double(carrierIn(cell).dot(slope) * sides_.cells[cell].volume);
+    }
+    // Where the flow turns within a cell, as at an edge. Solvers take what enters it from where that comes from, or
+    // from both sides of the face: this lies between them.
+    double findCarriedThroughFaces(size_t cell) const {
+        const Triplet& slope = flows_.slopes[cell];
+        double carried = 0;
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            carried += double(carrierIn(cell).dot(open.area) * slope.dot(open.toMiddle));
+        for (const SideCells::Link& link : sides_.linksOf(cell)) {
+            const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
+            const Triplet carrier = carrierIn(cell) * (1 - link.inOwn) + turn(carrierIn(link.cell)) * link.inOwn;
+            const auto outwards = double(carrier.dot(link.area)), own = double(slope.dot(link.toMiddle)),
+                       beyond = double(flows_.values[link.cell] - flows_.values[cell] +
+                                       turn(flows_.slopes[link.cell]).dot(link.toMiddle - link.way));
+            carried += outwards * (outwards > 0 ? own : (own + beyond) / 2);
+        }
+        return carried;
     }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
@@ -155,40 +164,103 @@ class FlowBalances {
         for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
             if (const double gain = double(gains_[i].net), carried = findCarried(i, flows_.slopes[i]);
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
-                visit(gain, carried, double(sides_.cells[i].volume));
+                visit(gain, carried, double(sides_.cells[i].volume), double(gains_[i].all));
     }
     // By least squares.
-    std::optional<Sources> findSources(uint32_t mesh) const {
+    Sources fitSources(uint32_t mesh) const {
         constexpr double considerable = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
+        forInside(mesh, [&](double gain, double carried, double volume, double) {
             carried2 += carried * carried;
             volume2 += volume * volume;
             both += carried * volume;
             gainByCarried += gain * carried;
             gainByVolume += gain * volume;
         });
-        const double square = carried2 * volume2 - both * both;
-        Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
-                        (gainByCarried * both - gainByVolume * carried2) / square, 0};
-        double apart = 0, all = 0, byFlow = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
-            apart += std::abs(gain - sources.carried * carried + sources.made * volume);
+        const double square = carried2 * volume2 - both * both,
+                     byFlow = (gainByCarried * volume2 - gainByVolume * both) / square,
+                     made = (gainByCarried * both - gainByVolume * carried2) / square;
+        double left = 0, all = 0, withFlow = 0;
+        forInside(mesh, [&](double gain, double carried, double volume, double) {
+            left += std::abs(gain - byFlow * carried + made * volume);
             all += std::abs(gain);
-            byFlow += sources.carried * std::abs(carried);
+            withFlow += byFlow * std::abs(carried);
         });
-        sources.left = apart / all;
-        return sources.left < alike && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+        return {byFlow, made, left / all, withFlow > considerable * all};
+    }
+    // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
+    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell.
+    std::optional<Sources> findCarriedByMost(uint32_t mesh) const {
+        constexpr double near = 2, most = 0.6, notable = 0.02;
+        struct Cell {
+            double ratio, gain;
+        };
+        std::vector<Cell> cells;
+        double all = 0, passing = 0;
+        forInside(mesh, [&](double gain, double carried, double, double allInCell) {
+            if (carried != 0)
+                cells.push_back({gain / carried, std::abs(gain)});
+            all += std::abs(gain);
+            passing += allInCell;
+        });
+        std::ranges::sort(cells, {}, &Cell::ratio);
+        double sum = 0;
+        const auto middle =
+            std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += cell.gain) >= all / 2; });
+        if (all < notable * passing || middle == cells.end() || !(middle->ratio > 0))
+            return std::nullopt;
+        double agreeing = 0;
+        for (const Cell& cell : cells)
+            if (cell.ratio > middle->ratio / near && cell.ratio < middle->ratio * near)
+                agreeing += cell.gain;
+        return agreeing > most * all ? std::optional(Sources{middle->ratio}) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const Sources& sources) const {
+        if (!sources.made)
+            return 0;
         double sum = 0, volume = 0;
         for (const SideCells::Link& link : sides_.linksOf(cell))
             if (const size_t i = link.cell; i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net)) {
                 sum += sources.carried * findCarried(i, flows_.slopes[i]) - double(gains_[i].net);
                 volume += double(sides_.cells[i].volume);
             }
-        return volume > 0 ? sum / volume : sources.made;
+        return volume > 0 ? sum / volume : *sources.made;
+    }
+
+    // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
+    std::optional<Balance> findBalance(size_t cell, const Sources& sources, const std::set<int>& passed,
+                                       std::vector<const SideCells::Open*>& walls) const {
+        constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
+        Triplet slope = flows_.slopes[cell];
+        const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
+        double in = double(gains_[cell].net) + made;
+        walls.clear();
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            if (passed.contains(open.faceSet)) {
+                slope = goOnTo(open, cell);
+                in += double(slope.dot(open.area) * flows_.conductivities[cell]);
+            } else
+                walls.push_back(&open);
+        const double carried =
+            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell));
+        if (std::isnan(carried - in) || (!sources.made && std::abs(carried) > tooMuch * std::abs(in)))
+            return std::nullopt;
+        const auto conductivity = double(flows_.conductivities[cell]);
+        return Balance{(carried - in) / conductivity, std::abs(made) / conductivity};
+    }
+    // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
+    bool isSlipping(uint32_t mesh, const std::set<int>& passed) const {
+        constexpr double sticking = 0.7;
+        double first = 0, next = 0;
+        for (const SideCells::Open& open : sides_.opens)
+            if (sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
+                for (const SideCells::Link& link : sides_.linksOf(open.cell))
+                    if (SideCells::cosine(link.way, open.area) < -SideCells::alike) {
+                        first += double(carrierIn(open.cell).length() * open.area.length());
+                        next += double(carrierIn(link.cell).length() * open.area.length());
+                    }
+        return first > sticking * next;
     }
 
     // In an edge each wall has its part of what they are off by: only what the balance surely tells.

@@ -6,8 +6,8 @@ namespace yol {
 
 // The slopes across walls of what a flow carries along, such as its temperature or a species. What it brings to a cell
 // there, and others don't take from that, leaves through the wall. How much it brings beside what spreads from cell to
-// cell follows from those farther inside. Where eddies between these tell more of it, see LayersUnderEddies; where
-// neither does, nothing is corrected.
+// cell follows from those farther inside, or where few of them are astray, as at edges, from most of them. Where eddies
+// between the cells tell more of it, see LayersUnderEddies; where none of these does, nothing is corrected.
 void balanceFlows(const GradientTask& task, Gradients& gradients);
 
 } // namespace yol

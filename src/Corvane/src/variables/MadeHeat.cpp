@@ -14,8 +14,11 @@ namespace {
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
 
 // What the next cell in a row makes, which is `ratio` steps farther. Often only a part of a solid is heated: heat that
-// ends on the way doesn't turn into cooling, and what begins on the way doesn't grow any more.
+// ends on the way doesn't turn into cooling, and what begins on the way doesn't grow any more. Two thin cells don't
+// tell what a far longer one makes.
 float goOn(float before, float last, float ratio) {
+    constexpr float farthest = 2;
+    ratio = std::min(ratio, farthest);
     constexpr float steady = 0.5f; // so much of the last there was before, where it grows by and by
     const float share = before / last;
     if (last == 0 || !(share > 0))
@@ -314,6 +317,7 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
             for (size_t i = begin; i < end; ++i) {
                 if (!std::isnan(made[i]))
                     continue;
+                const bool isSolid = sides_.domains[sides_.cells[i].mesh].isSolid;
                 float sum = 0, count = 0;
                 const float all = gains.empty() ? unknown : gains[i].all; // then it's like none
                 Alike alike(insulated(i), all / sides_.cells[i].volume);
@@ -322,12 +326,11 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                     if (std::isnan(made[cell]) || (areHeatedApart[m] && sides_.cells[cell].mesh != m))
                         continue;
                     ++count;
-                    sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
+                    // What a flow takes along doesn't grow towards a wall, where it comes to rest.
+                    sum += std::isnan(made[before]) || !isSolid ? made[cell] : goOn(made[before], made[cell], ratio);
                     alike.compare(made[cell]);
                 }
-                const SideCells::Cell& own = sides_.cells[i];
-                areAlike[i] =
-                    sides_.domains[own.mesh].isSolid && !own.isSplit && alike; // prisms have errors of their own
+                areAlike[i] = isSolid && !sides_.cells[i].isSplit && alike; // prisms have errors of their own
                 if (count > 0)
                     found[i] = sum / count;
             }

@@ -1,0 +1,213 @@
+// What a cold bar takes from a warm flow across it, as a solver has it: from the first cells straight to the wall.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace yol;
+
+namespace {
+
+// Linear equations of cells that lie row by row: each knows those of the rows beside it.
+class Balances {
+  public:
+    Balances(int count, int band) : right(size_t(count)), band_(band), parts_(right.size() * size_t(2 * band + 1)) {}
+
+    void add(int row, int cell, double part) { at(row, cell) += part; }
+    Reals solve() {
+        const int count = int(right.size());
+        for (int i = 0; i < count; ++i)
+            for (int row = i + 1; row < std::min(i + band_ + 1, count); ++row)
+                if (const double share = at(row, i) / at(i, i); share != 0) {
+                    for (int cell = i; cell < std::min(i + band_ + 1, count); ++cell)
+                        at(row, cell) -= share * at(i, cell);
+                    right[size_t(row)] -= share * right[size_t(i)];
+                }
+        for (int i = count; i-- > 0; right[size_t(i)] /= at(i, i))
+            for (int cell = i + 1; cell < std::min(i + band_ + 1, count); ++cell)
+                right[size_t(i)] -= at(i, cell) * right[size_t(cell)];
+        return right;
+    }
+
+    Reals right;
+
+  private:
+    double& at(int row, int cell) { return parts_[size_t(row * (2 * band_ + 1) + cell - row + band_)]; }
+    int band_;
+    Reals parts_;
+};
+
+// The upper half of a bar, 8 long and 8 high at 0 K, in a flow along X at 1 K whose heat spreads by 1 m^2/s. The layers
+// of cells in front of its edges, and behind them, meet even ones along its sides.
+class FlowPastABar {
+  public:
+    explicit FlowPastABar(double first) {
+        const std::vector<double> layers = makeLayers(first);
+        for (size_t i = layers.size(); i-- > 0;)
+            x_.push_back(-layers[i]);
+        for (int i = 0; i <= along; ++i)
+            x_.push_back(length * i / along);
+        for (int j = 0; j <= along / 2; ++j)
+            y_.push_back(length * j / along);
+        for (const double depth : layers) {
+            x_.push_back(length + depth);
+            y_.push_back(length / 2 + depth);
+        }
+        for (size_t j = 0; j + 1 < y_.size(); ++j)
+            for (size_t i = 0; i + 1 < x_.size(); ++i)
+                numbers_.push_back(isBar(i, j) ? -1 : count_++);
+        solve();
+    }
+
+    double getHeat() const { return heat_; } // into the bar
+    Node makeBase(bool hasVelocity) const;
+
+  private:
+    static constexpr double length = 8, wide = 3;
+    static constexpr int along = 16, slices = 3;
+
+    static std::vector<double> makeLayers(double height) {
+        constexpr double growth = 1.3, highest = 1, all = 6;
+        std::vector<double> depths = {height};
+        while (depths.back() < all)
+            depths.push_back(depths.back() + (height = std::min(height * growth, highest)));
+        return depths;
+    }
+    double middle(const std::vector<double>& places, size_t i) const { return (places[i] + places[i + 1]) / 2; }
+    bool isBar(size_t i, size_t j) const {
+        return middle(x_, i) > 0 && middle(x_, i) < length && middle(y_, j) < length / 2;
+    }
+    int numberOf(size_t i, size_t j) const {
+        return i + 1 < x_.size() && j + 1 < y_.size() ? numbers_[i + j * (x_.size() - 1)] : -1;
+    }
+    // What flows below a node: it sticks to the bar.
+    double flowAt(size_t i, size_t j) const {
+        constexpr double speed = 500, layer = 2;
+        const double x = std::max({-x_[i], x_[i] - length, 0.}), y = std::max(y_[j] - length / 2, 0.),
+                     way = std::hypot(x, y), part = way / (way + layer);
+        return speed * y_[j] * part * part;
+    }
+    void solve();
+
+    std::vector<double> x_, y_; // of the nodes
+    std::vector<int> numbers_;  // of the cells; -1 in the bar
+    int count_ = 0;
+    Reals temperatures_;
+    double heat_ = 0;
+};
+
+void FlowPastABar::solve() {
+    Balances balances(count_, int(x_.size()));
+    std::vector<std::pair<int, double>> atWalls;
+    const auto addFace = [&](int cell, int next, double flow, double area, double inOwn, double beyond) {
+        const double spread = area / (inOwn + beyond), share = inOwn / (inOwn + beyond); // of the next one, on the face
+        for (const auto& [row, sign] : {std::pair(cell, 1), {next, -1}}) {
+            balances.add(row, cell, sign * (flow * (1 - share) + spread));
+            balances.add(row, next, sign * (flow * share - spread));
+        }
+    };
+    const auto addWall = [&](int cell, double area, double way) {
+        balances.add(cell, cell, area / way);
+        atWalls.emplace_back(cell, area / way);
+    };
+    for (size_t j = 0; j + 1 < y_.size(); ++j)
+        for (size_t i = 0; i + 1 < x_.size(); ++i) {
+            const double dx = x_[i + 1] - x_[i], dy = y_[j + 1] - y_[j],
+                         toRight = flowAt(i + 1, j + 1) - flowAt(i + 1, j),
+                         up = flowAt(i, j + 1) - flowAt(i + 1, j + 1);
+            const int cell = numberOf(i, j), after = numberOf(i + 1, j), above = numberOf(i, j + 1);
+            if (cell >= 0 && i == 0) // the flow comes in
+                balances.right[size_t(cell)] += flowAt(0, j + 1) - flowAt(0, j);
+            if (i + 2 == x_.size())
+                balances.add(cell, cell, toRight);
+            else if (cell >= 0 && after >= 0)
+                addFace(cell, after, toRight, dy, dx / 2, (x_[i + 2] - x_[i + 1]) / 2);
+            else if (cell >= 0 || after >= 0)
+                addWall(std::max(cell, after), dy, (cell >= 0 ? dx : x_[i + 2] - x_[i + 1]) / 2);
+            if (j + 2 == y_.size())
+                balances.add(cell, cell, up);
+            else if (cell >= 0 && above >= 0)
+                addFace(cell, above, up, dx, dy / 2, (y_[j + 2] - y_[j + 1]) / 2);
+            else if (above >= 0)
+                addWall(above, dx, (y_[j + 2] - y_[j + 1]) / 2);
+        }
+    temperatures_ = balances.solve();
+    for (const auto& [cell, conductance] : atWalls)
+        heat_ += wide * conductance * temperatures_[size_t(cell)];
+}
+
+Node FlowPastABar::makeBase(bool hasVelocity) const {
+    const size_t ni = x_.size(), nj = y_.size();
+    Reals xyz[3], temperatures, u, v;
+    Longs corners;
+    Ints ends, symmetry, in, out, bar;
+    for (int k = 0; k <= slices; ++k)
+        for (size_t j = 0; j < nj; ++j)
+            for (size_t i = 0; i < ni; ++i) {
+                xyz[0].push_back(x_[i]);
+                xyz[1].push_back(y_[j]);
+                xyz[2].push_back(wide * k / slices);
+                const int node = int(xyz[0].size());
+                const bool isInside = x_[i] > 0 && x_[i] < length && y_[j] < length / 2;
+                if (isInside)
+                    continue;
+                if (k == 0 || k == slices)
+                    ends.push_back(node);
+                if (j == 0)
+                    symmetry.push_back(node);
+                if (i == 0)
+                    in.push_back(node);
+                if (i + 1 == ni || j + 1 == nj)
+                    out.push_back(node);
+                if (x_[i] >= 0 && x_[i] <= length && y_[j] <= length / 2)
+                    bar.push_back(node);
+            }
+    for (int k = 0; k < slices; ++k)
+        for (size_t j = 0; j + 1 < nj; ++j)
+            for (size_t i = 0; i + 1 < ni; ++i) {
+                if (numberOf(i, j) < 0)
+                    continue;
+                for (const size_t level : {size_t(k), size_t(k) + 1})
+                    for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
+                        corners.push_back(int64_t(1 + i + size_t(a) + ni * (j + size_t(b) + nj * level)));
+                temperatures.push_back(temperatures_[size_t(numberOf(i, j))]);
+                const auto flow = [&](size_t a, size_t b) { return flowAt(i + a, j + b); };
+                u.push_back((flow(0, 1) + flow(1, 1) - flow(0, 0) - flow(1, 0)) / 2 / (y_[j + 1] - y_[j]));
+                v.push_back((flow(0, 0) + flow(0, 1) - flow(1, 0) - flow(1, 1)) / 2 / (x_[i + 1] - x_[i]));
+            }
+    Nodes values = {location("CellCenter"), array("Temperature", temperatures)};
+    if (hasVelocity)
+        values.insert(values.end(),
+                      {array("VelocityX", u), array("VelocityY", v), array("VelocityZ", Reals(u.size()))});
+    Nodes boundaries;
+    for (const auto& [name, kind, nodes] : {std::tuple("Ends", "BCSymmetryPlane", &ends),
+                                            {"Middle", "BCSymmetryPlane", &symmetry},
+                                            {"In", "BCInflow", &in},
+                                            {"Out", "BCOutflow", &out},
+                                            {"Bar", "BCWall", &bar}}) {
+        boundaries.push_back(verticesOf(name, *nodes));
+        boundaries.back().data = kind;
+    }
+    const auto count = int64_t(u.size());
+    return base("Base", 3,
+                {with(zone("Flow", {int64_t(xyz[0].size()), count, 0},
+                           {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                      {section("Cells", hexa8, {1, count}, {connectivity(corners)}), solution("Values", values),
+                       conditions(boundaries)})});
+}
+
+} // namespace
+
+TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {
+    for (const double first : {0.1, 0.03}) { // layer
+        const FlowPastABar flow(first);
+        for (const auto& [hasVelocity, inexact] : {std::pair(true, 0.04), {false, 0.12}}) {
+            SCOPED_TRACE(std::to_string(first) + (hasVelocity ? " with the velocity" : " without it"));
+            open({flow.makeBase(hasVelocity)});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            const double heat = calculate("areaInt_x", "Bar", "Slope X") + calculate("areaInt_y", "Bar", "Slope Y");
+            EXPECT_NEAR(std::abs(heat) / flow.getHeat(), 1, inexact);
+        }
+    }
+}
