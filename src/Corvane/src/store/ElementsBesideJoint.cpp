@@ -160,37 +160,19 @@ class ElementsBesideJoint::Mixture {
         return areShared;
     }
 
-    // Also those of a joint with nothing beyond them, as around a pipe that ends in a room.
-    std::vector<char> findWalls() const {
-        const auto hasOthers = [&](size_t i) {
-            return !contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side)
-                        .empty();
-        };
-        std::set<int> joints;
-        for (size_t i = 0; i < joint_.size(); ++i)
-            if (hasOthers(i))
-                joints.insert(joint_.getPlaces()[i].faceSet);
-        const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
-        std::vector<char> areWalls(joint_.size());
-        for (size_t i = 0; i < areWalls.size(); ++i) {
-            const int faceSet = joint_.getPlaces()[i].faceSet;
-            areWalls[i] = !passed.contains(faceSet) || (joints.contains(faceSet) && !hasOthers(i));
-        }
-        return areWalls;
-    }
-
     // Where a cut has nothing in common with others, it takes what walls have, and its own elements tell the rest. In
     // still water a joint may look like the bed: there it stays as it was `mixed`.
     void keepForCut(const std::vector<float>& mixed, std::vector<float>& values) const {
-        const std::vector<char> areShared = findShared(), areWalls = findWalls();
+        const std::vector<char> areShared = findShared();
+        const std::set<int> passed = findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_);
         std::vector<size_t> walls;
         for (size_t i = 0; i < areShared.size(); ++i)
-            if (areShared[i])
-                std::copy_n(&mixed[i * components_], components_, &values[i * components_]);
-            else if (areWalls[i])
+            if (!areShared[i] && passed.contains(joint_.getPlaces()[i].faceSet))
+                std::fill_n(&values[i * components_], components_, UNDEFINED);
+            else if (!areShared[i])
                 walls.push_back(i);
             else
-                std::fill_n(&values[i * components_], components_, UNDEFINED);
+                std::copy_n(&mixed[i * components_], components_, &values[i * components_]);
         if (variable_.isVector() && isVelocityOfResults(variable_.getName()))
             stopAtWalls(walls, values);
     }
@@ -720,12 +702,10 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
                 factors.emplace_back(*this, *factor, results, meshes, own);
         Mixture mixture(*this, velocity, results, meshes, own);
         more = mixture.compareFlow(factors);
-        if (faces_ != Faces::inCut)
-            return;
-        const std::vector<char> areShared = mixture.findShared(), areWalls = mixture.findWalls();
+        const std::vector<char> areShared = mixture.findShared();
         for (size_t i = 0; i < more.size(); ++i)
-            if (!areShared[i])
-                more[i] = areWalls[i] ? Triplet() : Triplet::undefined();
+            if (faces_ == Faces::inCut && !areShared[i])
+                more[i] = Triplet::undefined();
     });
     return more;
 }

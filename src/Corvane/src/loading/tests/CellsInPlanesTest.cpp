@@ -365,14 +365,14 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
     struct Case {
         bool isFluid;
         double top; // of the opening
-        int listed; // rows of the higher side that the file counts to the joint
         const char *whole, *half;
     };
-    for (const auto& [isFluid, top, listed, whole, half] : {Case{true, opening, opening, "Whole", "Half"},
-                                                            {true, opening + 0.5, opening + 1, "Whole", "Half"},
-                                                            {true, opening + 0.5, height, "A whole", "Half"},
-                                                            {false, opening, opening, "Whole", "Half"}}) {
-        SCOPED_TRACE(testing::Message() << isFluid << top << listed);
+    for (const auto& [isFluid, top, whole, half] : {Case{true, opening, "Whole", "Half"},
+                                                    {true, opening + 0.5, "Whole", "Half"},
+                                                    {true, opening + 0.5, "A whole", "Half"},
+                                                    {false, opening, "Whole", "Half"}}) {
+        SCOPED_TRACE(testing::Message() << isFluid << top << whole);
+        const int touched = int(std::ceil(top));
         const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
             std::map<std::string, Reals> values;
             for (int z = 0; z < depth; ++z)
@@ -396,14 +396,14 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
             Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
             if (isFluid)
                 ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
-            if (rows > listed)
-                ends.push_back(condition("Step", "Vertex", {side, listed + 1, 1, side, rows + 1, depth + 1}));
+            if (rows > opening)
+                ends.push_back(condition("Step", "Vertex", {side, touched + 1, 1, side, rows + 1, depth + 1}));
             const Node joint{
                 "Joint",
                 "GridConnectivity_t",
                 neighbour,
                 {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                 {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, std::min(rows, listed) + 1, depth + 1}}}};
+                 {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, std::min(rows, touched) + 1, depth + 1}}}};
             Nodes places = lattice(length + 1, rows + 1, depth + 1, from);
             for (double& y : std::get<Reals>(places[1].data))
                 y *= rows > opening ? 1 : top / opening;
