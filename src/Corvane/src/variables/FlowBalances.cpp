@@ -4,6 +4,7 @@
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/CellFlows.h"
+#include "Corvane/src/variables/FlowSources.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
@@ -16,15 +17,8 @@
 
 namespace yol {
 
-namespace {
-
-struct FaceSets { // of one domain
-    std::vector<int> closed;
-    std::set<int> passed;
-};
-
-FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    FaceSets found;
+SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
+    SidesOfFlow found;
     std::set<int> others;
     const std::string& domain = mesh.getNameInFile();
     const auto& geometries = results.getBoundaryGeometryInfoMap(false);
@@ -40,6 +34,8 @@ FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     found.passed = findPassedFaceSets(mesh, std::move(others), results);
     return found;
 }
+
+namespace {
 
 class FlowBalances {
   public:
@@ -58,7 +54,7 @@ class FlowBalances {
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
         std::vector<OuterFaces::Slope> slopes;
-        const std::optional<Sources> sources = findSources(mesh);
+        const std::optional<FlowSources> sources = findSources(mesh);
         slopes = findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
         if (!sources || !slopes.empty())
             return slopes;
@@ -91,12 +87,6 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-    static constexpr double alike = 0.5; // what may be left over of what cells tell
-    struct Sources {
-        double carried; // what the flow takes along, beside what spreads
-        double made;    // by volume
-        double left;    // the part of all that neither of them tells
-    };
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure; // what is made in the cell is a guess, and may be none or twice as much
@@ -157,31 +147,11 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(gain, carried, double(sides_.cells[i].volume));
     }
-    // By least squares.
-    std::optional<Sources> findSources(uint32_t mesh) const {
-        constexpr double considerable = 0.1;
-        double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
-            carried2 += carried * carried;
-            volume2 += volume * volume;
-            both += carried * volume;
-            gainByCarried += gain * carried;
-            gainByVolume += gain * volume;
-        });
-        const double square = carried2 * volume2 - both * both;
-        Sources sources{(gainByCarried * volume2 - gainByVolume * both) / square,
-                        (gainByCarried * both - gainByVolume * carried2) / square, 0};
-        double apart = 0, all = 0, byFlow = 0;
-        forInside(mesh, [&](double gain, double carried, double volume) {
-            apart += std::abs(gain - sources.carried * carried + sources.made * volume);
-            all += std::abs(gain);
-            byFlow += sources.carried * std::abs(carried);
-        });
-        sources.left = apart / all;
-        return sources.left < alike && byFlow > considerable * all ? std::optional(sources) : std::nullopt;
+    std::optional<FlowSources> findSources(uint32_t mesh) const {
+        return FlowSources::find([&](auto visit) { forInside(mesh, visit); });
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
-    double findMade(size_t cell, const Sources& sources) const {
+    double findMade(size_t cell, const FlowSources& sources) const {
         double sum = 0, volume = 0;
         for (const SideCells::Link& link : sides_.linksOf(cell))
             if (const size_t i = link.cell; i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net)) {
@@ -226,7 +196,7 @@ class FlowBalances {
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         std::vector<OuterFaces::Slope> slopes;
-        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(alike))) {
+        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(FlowSources::alike))) {
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
         }
@@ -290,10 +260,10 @@ class FlowBalances {
 
 void balanceFlows(const GradientTask& task, Gradients& gradients) {
     std::vector<SideCells::Domain> domains(task.meshes.size());
-    std::vector<FaceSets> faceSets(task.meshes.size());
+    std::vector<SidesOfFlow> faceSets(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (task.sources[i] && task.sources[i]->velocity) {
-            faceSets[i] = findFaceSets(*task.meshes[i], task.results);
+        if (task.sources[i] && task.sources[i]->velocity && task.sources[i]->inElements) {
+            faceSets[i] = findSidesOfFlow(*task.meshes[i], task.results);
             domains[i] = {task.meshes[i], true, faceSets[i].closed};
         }
     if (std::ranges::count(domains, nullptr, &SideCells::Domain::mesh) == std::ssize(domains))
