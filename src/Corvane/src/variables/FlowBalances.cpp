@@ -4,6 +4,7 @@
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/CellFlows.h"
+#include "Corvane/src/variables/FlowSources.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
@@ -16,15 +17,8 @@
 
 namespace yol {
 
-namespace {
-
-struct FaceSets { // of one domain
-    std::vector<int> closed;
-    std::set<int> passed;
-};
-
-FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    FaceSets found;
+SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
+    SidesOfFlow found;
     std::set<int> others;
     const std::string& domain = mesh.getNameInFile();
     const auto& geometries = results.getBoundaryGeometryInfoMap(false);
@@ -40,6 +34,8 @@ FaceSets findFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     found.passed = findPassedFaceSets(mesh, std::move(others), results);
     return found;
 }
+
+namespace {
 
 class FlowBalances {
   public:
@@ -58,12 +54,14 @@ class FlowBalances {
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
         constexpr double nearlyAlike = 0.3;
-        const Sources fitted = fitSources(mesh);
-        std::vector<OuterFaces::Slope> slopes = findUnderEddies(
-            mesh, passed, fitted.isCarried && fitted.left < alike ? std::optional(fitted.left) : std::nullopt);
+        const FlowSources fitted = FlowSources::find([&](auto visit) {
+            forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
+        });
+        std::vector<OuterFaces::Slope> slopes =
+            findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         if (!slopes.empty())
             return slopes;
-        const std::optional<Sources> sources =
+        const std::optional<FlowSources> sources =
             fitted.left < nearlyAlike ? std::optional(fitted) : findCarriedByMost(mesh);
         if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
             return slopes;
@@ -81,13 +79,6 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-    static constexpr double alike = 0.5; // what may be left over of what cells tell
-    struct Sources {
-        double carried;               // what the flow takes along, beside what spreads
-        std::optional<double> made{}; // by volume; none where the cells don't tell it
-        double left = 0;              // the part of all that neither of them tells
-        bool isCarried = true;        // much of it
-    };
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure; // what is made in the cell is a guess, and may be none or twice as much
@@ -164,44 +155,22 @@ class FlowBalances {
         for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
             if (const double gain = double(gains_[i].net), carried = findCarried(i, flows_.slopes[i]);
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
-                visit(gain, carried, double(sides_.cells[i].volume), double(gains_[i].all));
-    }
-    // By least squares.
-    Sources fitSources(uint32_t mesh) const {
-        constexpr double considerable = 0.1;
-        double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
-        forInside(mesh, [&](double gain, double carried, double volume, double) {
-            carried2 += carried * carried;
-            volume2 += volume * volume;
-            both += carried * volume;
-            gainByCarried += gain * carried;
-            gainByVolume += gain * volume;
-        });
-        const double square = carried2 * volume2 - both * both,
-                     byFlow = (gainByCarried * volume2 - gainByVolume * both) / square,
-                     made = (gainByCarried * both - gainByVolume * carried2) / square;
-        double left = 0, all = 0, withFlow = 0;
-        forInside(mesh, [&](double gain, double carried, double volume, double) {
-            left += std::abs(gain - byFlow * carried + made * volume);
-            all += std::abs(gain);
-            withFlow += byFlow * std::abs(carried);
-        });
-        return {byFlow, made, left / all, withFlow > considerable * all};
+                visit(i, gain, carried, double(sides_.cells[i].volume));
     }
     // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
     // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell.
-    std::optional<Sources> findCarriedByMost(uint32_t mesh) const {
+    std::optional<FlowSources> findCarriedByMost(uint32_t mesh) const {
         constexpr double near = 2, most = 0.6, notable = 0.02;
         struct Cell {
             double ratio, gain;
         };
         std::vector<Cell> cells;
         double all = 0, passing = 0;
-        forInside(mesh, [&](double gain, double carried, double, double allInCell) {
+        forInside(mesh, [&](size_t cell, double gain, double carried, double) {
             if (carried != 0)
                 cells.push_back({gain / carried, std::abs(gain)});
             all += std::abs(gain);
-            passing += allInCell;
+            passing += double(gains_[cell].all);
         });
         std::ranges::sort(cells, {}, &Cell::ratio);
         double sum = 0;
@@ -213,10 +182,10 @@ class FlowBalances {
         for (const Cell& cell : cells)
             if (cell.ratio > middle->ratio / near && cell.ratio < middle->ratio * near)
                 agreeing += cell.gain;
-        return agreeing > most * all ? std::optional(Sources{middle->ratio}) : std::nullopt;
+        return agreeing > most * all ? std::optional(FlowSources{middle->ratio}) : std::nullopt;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
-    double findMade(size_t cell, const Sources& sources) const {
+    double findMade(size_t cell, const FlowSources& sources) const {
         if (!sources.made)
             return 0;
         double sum = 0, volume = 0;
@@ -229,7 +198,7 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const Sources& sources, const std::set<int>& passed,
+    std::optional<Balance> findBalance(size_t cell, const FlowSources& sources, const std::set<int>& passed,
                                        std::vector<const SideCells::Open*>& walls) const {
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
         Triplet slope = flows_.slopes[cell];
@@ -298,7 +267,7 @@ class FlowBalances {
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         std::vector<OuterFaces::Slope> slopes;
-        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(alike))) {
+        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(FlowSources::alike))) {
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
         }
@@ -362,10 +331,10 @@ class FlowBalances {
 
 void balanceFlows(const GradientTask& task, Gradients& gradients) {
     std::vector<SideCells::Domain> domains(task.meshes.size());
-    std::vector<FaceSets> faceSets(task.meshes.size());
+    std::vector<SidesOfFlow> faceSets(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (task.sources[i] && task.sources[i]->velocity) {
-            faceSets[i] = findFaceSets(*task.meshes[i], task.results);
+        if (task.sources[i] && task.sources[i]->velocity && task.sources[i]->inElements) {
+            faceSets[i] = findSidesOfFlow(*task.meshes[i], task.results);
             domains[i] = {task.meshes[i], true, faceSets[i].closed};
         }
     if (std::ranges::count(domains, nullptr, &SideCells::Domain::mesh) == std::ssize(domains))

@@ -9,5 +9,13 @@ namespace yol {
 // cell follows from those farther inside, or where few of them are astray, as at edges, from most of them. Where eddies
 // between the cells tell more of it, see LayersUnderEddies; where none of these does, nothing is corrected.
 void balanceFlows(const GradientTask& task, Gradients& gradients);
+// The same for values at the nodes: what the flow brings to the part of the elements next to a node on a wall.
+void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
+
+struct SidesOfFlow { // face sets of one domain; others are walls
+    std::vector<int> closed;
+    std::set<int> passed;
+};
+SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results);
 
 } // namespace yol

@@ -134,6 +134,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     if (isUsual) {
         balanceHeat(task, all);
         balanceFlows(task, all);
+        balanceFlowsAtNodes(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
         takeHeatFromMetal(task, all);

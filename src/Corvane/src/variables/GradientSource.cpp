@@ -31,11 +31,12 @@ bool maySpread(const std::string& variable, const TROVDIImp& results) {
     return dimensions.isDimensionless() || isConcentration || SharedNodes::isTemperature(variable, results);
 }
 
-static const Variable* findInElements(const std::string& name, const DomainGeometry& mesh) {
+// In the elements, or else at the nodes alone.
+static const Variable* findAt(bool isInElements, const std::string& name, const DomainGeometry& mesh) {
     const Variable* const found = Geometry::getGeometryInfo()->variableExists(name, mesh.getName())
                                       ? DataStorage::instance()->getVariable(name, mesh.getName())
                                       : nullptr;
-    return found && !found->getElementSetNames().empty() ? found : nullptr;
+    return found && found->getElementSetNames().empty() != isInElements ? found : nullptr;
 }
 
 GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
@@ -59,7 +60,8 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (isInElementsAlone() && component < 0 && isCgns(results) && maySpread(variable, results))
+    if (hasValues && (!inElements || isInElementsAlone()) && component < 0 && isCgns(results) &&
+        maySpread(variable, results))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
 }
 
@@ -67,11 +69,11 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
 void GradientSource::findCarrier(const std::string& phase, TROVDIImp& results) {
     for (const std::string& flow : {phase, std::string()})
         if (!velocity) {
-            velocity = findInElements(flow + "Velocity", *mesh);
-            density = velocity ? findInElements(flow + "Density", *mesh) : nullptr;
-            viscosity = velocity ? findInElements(flow + "Dynamic Viscosity", *mesh) : nullptr;
+            velocity = findAt(inElements != nullptr, flow + "Velocity", *mesh);
+            density = velocity ? findAt(inElements != nullptr, flow + "Density", *mesh) : nullptr;
+            viscosity = velocity ? findAt(inElements != nullptr, flow + "Dynamic Viscosity", *mesh) : nullptr;
         }
-    if (!velocity) { // as much space flows in as out, so the density has no part in it
+    if (!velocity && inElements) { // as much space flows in as out, so the density has no part in it
         ofPhases = readMeanOfPhases("Velocity", *mesh, results);
         velocity = ofPhases.get();
     }

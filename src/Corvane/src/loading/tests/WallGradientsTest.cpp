@@ -26,7 +26,7 @@ struct Layers {
     double growth = 1.2;                         // of the layers
     double lean = 0;                             // of the columns against the layers, along X
     int wide = along;                            // along X
-    std::function<double(double depth)> speed{}; // along X, of a fluid in cells
+    std::function<double(double depth)> speed{}; // along X, of a fluid
     std::function<double(double depth)> viscosity{};
     std::string phase{}; // whose speed that is, with a point
     std::string variable = "Temperature";
@@ -77,8 +77,11 @@ struct Layers {
         for (size_t i = 0; i < points.size(); ++i) {
             for (size_t c = 0; c < 3; ++c)
                 xyz[c].push_back(points[i][c]);
-            if (!isInCells)
-                values.push_back(field(depths[i], points[i][0]));
+            if (isInCells)
+                continue;
+            values.push_back(field(depths[i], points[i][0]));
+            if (speed)
+                speeds.push_back(speed(depths[i]));
         }
         for (const Longs& cell : isInCells ? cells : std::vector<Longs>()) {
             double depth = 0, x = 0;
@@ -370,6 +373,35 @@ TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAway) {
                     << shape << ' ' << lean << ' ' << phase << name << variable;
             }
         }
+}
+
+// Where a flow along a wall has just met the heat, this reaches two elements far. The speed grows with the depth, so
+// the field is straight on the wall itself, and bends behind it.
+TEST_F(WallGradients, AreThoseOfWhatAFluidCarriesAwayFromNodes) {
+    constexpr double height = 0.1, size = height * radius, reach = 2 * size,
+                     middle = 2.45; // along the wall, where it reaches so far
+    const double whole = std::tgamma(4. / 3);
+    const auto thicknessAt = [](double x) { return reach * std::cbrt(x / middle); };
+    const auto warmthAt = [&](double depth, double x) {
+        constexpr int steps = 200;
+        double sum = 0;
+        for (int i = 0; i < steps; ++i)
+            sum += std::exp(-std::pow((i + 0.5) / steps * depth / thicknessAt(x), 3)) / steps;
+        return 1 - sum * depth / thicknessAt(x) / whole;
+    };
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra"}) {
+        openWithSlope({.height = height,
+                       .ratio = 9 * height,
+                       .shape = shape,
+                       .isInCells = false,
+                       .isFlat = true,
+                       .alongWall = 2,
+                       .longer = 10,
+                       .growth = 1,
+                       .speed = [](double depth) { return depth; }},
+                      warmthAt);
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * reach * whole, 1, 0.03) << shape;
+    }
 }
 
 // A fluid flows along Y between walls that heat it everywhere alike.

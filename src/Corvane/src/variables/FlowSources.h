@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cmath>
+#include <optional>
+
+namespace yol {
+
+// What changes a field in a flow beside what spreads from place to place.
+struct FlowSources {
+    static constexpr double alike = 0.5; // what may be left over of what places tell
+
+    double carried;               // what the flow takes along, beside what spreads
+    std::optional<double> made{}; // by volume; none where the places don't tell it
+    double left = 0;              // the part of all that neither of them tells
+    bool isCarried = true;        // much of it
+
+    bool areTold() const { return isCarried && left < alike; }
+
+    // By least squares. `forInside` calls what it gets with (gain, carried, volume) of each place that no side spoils:
+    // what spreads into it, and the speed times the slope there.
+    static FlowSources find(auto forInside) {
+        constexpr double considerable = 0.1;
+        double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
+        forInside([&](double gain, double carried, double volume) {
+            carried2 += carried * carried;
+            volume2 += volume * volume;
+            both += carried * volume;
+            gainByCarried += gain * carried;
+            gainByVolume += gain * volume;
+        });
+        const double square = carried2 * volume2 - both * both,
+                     byFlow = (gainByCarried * volume2 - gainByVolume * both) / square,
+                     made = (gainByCarried * both - gainByVolume * carried2) / square;
+        double left = 0, all = 0, withFlow = 0;
+        forInside([&](double gain, double carried, double volume) {
+            left += std::abs(gain - byFlow * carried + made * volume);
+            all += std::abs(gain);
+            withFlow += byFlow * std::abs(carried);
+        });
+        return {byFlow, made, left / all, withFlow > considerable * all};
+    }
+};
+
+} // namespace yol
