@@ -71,20 +71,13 @@ TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool 
         const double least = leastErrorAtJump * (here.value - beyond.value).length();
         change = here.value - own +
                  (beyond.value - here.value) * findShareBeyond(here.error, std::hypot(beyond.error, least), share);
-        const ChangeAcross across = goOnAcross(toOther, share, here.changes, beyond.changes);
-        change += (across.change - change) * across.smoothness;
+        change = goOnAcross(toOther, share, here.changes, beyond.changes).correct(change);
     } else if (isOwnLast != isNextLast) {
         const Side& longer = isOwnLast ? beyond : here;
         const TripletD parabola = (change * 2. + longer.changes[0] + (isOwnLast ? toOther : TripletD())) / 3.;
         change = parabola * findPartOfParabola(toOther * (isOwnLast ? -0.5 : 0.5), longer.changes, longer.known, kind);
     }
     return keepPossible(own, change, kind);
-}
-
-// Of a change as much as leads no further than another one; none where that leads elsewhere.
-static TripletD keepWithin(const TripletD& most, const TripletD& change) {
-    const double length = change.length(), longest = most.length();
-    return !(change.dot(most) > 0) ? TripletD() : length > longest ? change * (longest / length) : change;
 }
 
 // Beyond a wall or a joint it goes on as it comes from the other side.

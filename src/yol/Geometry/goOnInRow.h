@@ -110,12 +110,37 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     return keepPossible(own, further, kind);
 }
 
+// Of a change as much as leads no further than another one; none where that leads elsewhere.
+inline TripletD keepWithin(const TripletD& most, const TripletD& change) {
+    const double length = change.length(), longest = most.length();
+    return !(change.dot(most) > 0) ? TripletD() : length > longest ? change * (longest / length) : change;
+}
+
 // How it changes from the last cell of a row to the side at which another row meets it, as parabolas through two cells
-// of the one and the first of the other tell. Either row alone leads beyond a crest between them.
+// of the one and the first of the other tell.
 struct ChangeAcross {
     TripletD change;
     double smoothness = 0; // whether the cells on both sides belong to one course: see above
+    double roundness = 0;  // whether a round crest lies between them, beyond which either row alone would lead
+
+    // What both rows tell by themselves.
+    TripletD correct(const TripletD& apart) const {
+        const TripletD both = apart + (change - apart) * smoothness;
+        return both + (keepWithin(change, both) - both) * roundness;
+    }
 };
+
+// Whether both rows go up to the place between them, or down, and do so unevenly. To a kink, such as at a thin heater,
+// they go evenly.
+inline double findRoundness(const RowChanges& changes, const RowChanges& changesBeyond) {
+    constexpr double even = 0.25, round = 0.5;
+    if (!(changes[0].dot(changesBeyond[0]) > 0))
+        return 0;
+    const double unevenness = std::min(findUnevenness(changes) / findSteepest(changes),
+                                       findUnevenness(changesBeyond) / findSteepest(changesBeyond));
+    return std::clamp((unevenness - even) / (round - even), 0., 1.);
+}
+
 // `share`: of the way to the last cell of the other row, which has `toOther` more.
 inline ChangeAcross goOnAcross(const TripletD& toOther, double share, const RowChanges& changes,
                                const RowChanges& changesBeyond) {
@@ -126,7 +151,8 @@ inline ChangeAcross goOnAcross(const TripletD& toOther, double share, const RowC
                    parabolaBeyond = toOther + (changesBeyond[0] - beyond * 2.) / 3.;
     return {(parabola + parabolaBeyond) / 2.,
             std::min(findSmoothness({changesBeyond[0] * -ratio, own, changes[0], changes[1]}),
-                     findSmoothness({changes[0] / -ratio, -beyond, changesBeyond[0], changesBeyond[1]}))};
+                     findSmoothness({changes[0] / -ratio, -beyond, changesBeyond[0], changesBeyond[1]})),
+            findRoundness(changes, changesBeyond)};
 }
 
 // Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead,

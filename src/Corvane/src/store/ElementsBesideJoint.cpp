@@ -501,7 +501,7 @@ class ElementsBesideJoint::Mixture {
                         value += float(change.further[c]);
                 const bool isKnown = next.firsts[i] < next.firsts[i + 1] && !std::isnan(change.error);
                 ends.errors[i] = isKnown ? float(change.error) : UNDEFINED;
-                ends.changes[i] = {change.last, change.before};
+                ends.changes[i] = change.inRow;
             }
         });
         ends.errors = bringAlong(along, std::move(ends.errors), 1);
@@ -596,9 +596,10 @@ class ElementsBesideJoint::Mixture {
         TripletD value = own + (other - own) * share;
         if (areKnown) {
             const TripletD behind = at(here.behind);
-            const ChangeAcross across =
+            ChangeAcross across =
                 goOnAcross(at(beyond.behind) - behind, shareOfWay, here.changes[contact], beyond.changes[contact]);
-            value += (behind + keepPossible(behind, across.change, kind_) - value) * across.smoothness;
+            across.change = keepPossible(behind, across.change, kind_);
+            value = behind + across.correct(value - behind);
         }
         // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
         const Ends& first = passing > 0 ? here : beyond;

@@ -47,7 +47,7 @@ double FlowIntoLastCells::findShare(size_t face, const RowsBehindFaces::Change& 
                      brought = flow * (valueAt(values, cell, 1)[0] - valueAt(values, i, 1)[0]);
         if (!(flow > 0) || std::isnan(brought))
             continue;
-        const double byRow = flow * change.last[0] * sides_[i].further;
+        const double byRow = flow * change.inRow[0][0] * sides_[i].further;
         alongRow += byRow;
         beside += brought - byRow;
     }

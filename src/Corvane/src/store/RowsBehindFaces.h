@@ -30,12 +30,11 @@ class RowsBehindFaces {
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
-        TripletD further;  // from the element to the face; a front on the way doesn't go on
-        double error = 0;  // that this may have; not a number: nobody knows it, as in a mesh one element deep
-        double front = 0;  // how high one is that stands between the last two elements
-        TripletD last{};   // from the element before it, on as long a way
-        TripletD before{}; // the one before that
-        double toCome = 1; // share of it, if the element may have the face's value already
+        TripletD further;   // from the element to the face; a front on the way doesn't go on
+        double error = 0;   // that this may have; not a number: nobody knows it, as in a mesh one element deep
+        double front = 0;   // how high one is that stands between the last two elements
+        RowChanges inRow{}; // from the element before it, on as long a way, and so on
+        double toCome = 1;  // share of it, if the element may have the face's value already
     };
     // Whether an amount, such as the density, differs much in one of the elements that tell. Asks as below.
     template <class F>
@@ -76,10 +75,7 @@ class RowsBehindFaces {
         });
         return {further,
                 areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known),
-                findFrontAtEnd(changes),
-                changes[0],
-                changes[1],
-                areas_[face][0] > 0 && known > 2 ? findShareToCome(changes) : 1};
+                findFrontAtEnd(changes), changes, areas_[face][0] > 0 && known > 2 ? findShareToCome(changes) : 1};
     }
 
   private:
