@@ -148,23 +148,49 @@ struct PlaceOnSurface {
     std::vector<float> weights;
 };
 
+// Before many threads search it.
+void prepareSearch(const Geometry& surface) {
+    surface.getFaceTree();
+    surface.getExtents();
+}
+
+// How far a point is from the box around a surface.
+float findDistance(const Triplet& point, const Geometry& surface) {
+    const Extents& box = surface.getExtents();
+    Triplet way;
+    for (size_t i = 0; i < 3; ++i)
+        way[i] = std::max({box.min[i] - point[i], point[i] - box.max[i], 0.f});
+    return way.length();
+}
+
+// A body may have hundreds of patches: the one whose box is next tells how near another must be to be looked at.
 PlaceOnSurface findPlace(const Triplet& point, const std::vector<Geometry*>& surfaces) {
+    constexpr float rounding = 1.0001f;
     PlaceOnSurface nearest{};
     float shortest = FLT_MAX;
-    for (size_t i = 0; i < surfaces.size(); ++i) {
+    const auto look = [&](size_t i) {
         Triplet place;
         std::vector<float> weights;
         const Shape face = surfaces[i]->findNearestFace(point, place, weights).shape;
-        if (!face || (point - place).length() >= shortest)
-            continue;
-        shortest = (point - place).length();
+        const float distance = face ? (point - place).length() : FLT_MAX;
+        if (distance > shortest || (distance == shortest && i >= nearest.surface))
+            return;
+        shortest = distance;
         nearest = {i, face.getIndex(), {face.getVertices(), face.getVertices() + face.getNumVertices()}, weights};
         for (const ShapeSet* set : surfaces[i]->getFaceSets()) {
             if (set == face.getSet())
                 break;
             nearest.face += set->size();
         }
-    }
+    };
+    const auto first =
+        std::ranges::min_element(surfaces, {}, [&](const Geometry* surface) { return findDistance(point, *surface); });
+    const auto firstNumber = size_t(first - surfaces.begin());
+    if (first != surfaces.end())
+        look(firstNumber);
+    for (size_t i = 0; i < surfaces.size(); ++i)
+        if (i != firstNumber && findDistance(point, *surfaces[i]) <= shortest * rounding)
+            look(i);
     return nearest;
 }
 
@@ -190,7 +216,7 @@ static void forFacesUnder(const Geometry& clip, const std::vector<Geometry*>& su
     }
     const TripletYOLVector middles = clip.getNumFaces() > 0 ? getMiddles(clip) : getMiddlesOfLines(clip);
     for (const Geometry* surface : surfaces)
-        surface->getFaceTree(); // before many threads search it
+        prepareSearch(*surface);
     parallelFor(middles.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const PlaceOnSurface place = findPlace(middles[i], surfaces);
@@ -244,7 +270,7 @@ Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces
     const Variable::Description which{VarType::Current, location};
     const TripletYOLVector points = isOnFaces ? getMiddles(clip) : clip.getVertices();
     for (const Geometry* surface : surfaces)
-        surface->getFaceTree(); // before many threads search it
+        prepareSearch(*surface);
     // A value is `width` numbers.
     const auto take = [&](size_t width, auto getNumber) {
         FieldValues numbers(width * points.size());
