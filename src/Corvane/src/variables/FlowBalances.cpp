@@ -57,10 +57,10 @@ class FlowBalances {
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
-        std::vector<OuterFaces::Slope> slopes;
         const std::optional<Sources> sources = findSources(mesh);
-        slopes = findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
-        if (!sources || !slopes.empty())
+        std::vector<OuterFaces::Slope> slopes =
+            findUnderEddies(mesh, passed, sources ? std::optional(sources->left) : std::nullopt);
+        if (!sources)
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
@@ -86,6 +86,8 @@ class FlowBalances {
                       });
         }
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        const auto known = std::ranges::unique(slopes, {}, &OuterFaces::Slope::place); // by eddies, if they tell it
+        slopes.erase(known.begin(), known.end());
         return slopes;
     }
 
