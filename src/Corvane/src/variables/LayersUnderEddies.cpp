@@ -31,10 +31,19 @@ static bool isMoving(const LayersUnderEddies::Row& row) {
     return row.friction * muchMore < shear || (row.friction > muchMore * shear && !isThick(row));
 }
 
+// Where a pressure alone drives the flow, its shear falls evenly with the depth, and beside a belt not at all. Eddies
+// begin slowly, and take much of it away then.
+static bool isLaminar(const LayersUnderEddies::Row& row) {
+    constexpr double alike = 1.2, most = 0.8, exact = 1e-3;
+    const auto& [first, next, last] = row.steps;
+    const double evenly = (first.shear - next.shear) * (last.depth - first.depth) / (next.depth - first.depth);
+    return last.shear > most * first.shear && first.shear - last.shear < alike * evenly + exact * first.shear;
+}
+
 LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
     const auto isKnown = [](double value) { return std::isfinite(value); };
     for (const Row& row : rows) {
-        if (!(row.area > 0) || isMoving(row))
+        if (!(row.area > 0) || isMoving(row) || isLaminar(row))
             continue;
         const double first = findFirstEddies(row), shear = row.steps[0].shear;
         Layer layer{row.face, row.area, {}, {}, isThick(row)};
