@@ -34,7 +34,7 @@ static bool isMoving(const LayersUnderEddies::Row& row) {
 // Where a pressure alone drives the flow, its shear falls evenly with the depth, and beside a belt not at all. Eddies
 // begin slowly, and take much of it away then.
 static bool isLaminar(const LayersUnderEddies::Row& row) {
-    constexpr double alike = 1.2, most = 0.8, exact = 1e-3;
+    constexpr double alike = 1.2, most = 0.7, exact = 1e-3;
     const auto& [first, next, last] = row.steps;
     const double evenly = (first.shear - next.shear) * (last.depth - first.depth) / (next.depth - first.depth);
     return last.shear > most * first.shear && first.shear - last.shear < alike * evenly + exact * first.shear;

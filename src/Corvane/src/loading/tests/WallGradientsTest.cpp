@@ -433,21 +433,22 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
         double made = 0;    // by friction, of the heat on the wall, for each unit of the speed
         double taken = 0;   // by what flows past the far end, likewise for each unit of the depth
         double wall = 0;    // how fast that moves
-        double tolerance = 0.02;
+        double half = 0;    // of the way between walls, if the flow has no eddies, and makes heat
     };
-    for (const auto& [name, ofHeat, depth, isTold, thinner, made, taken, wall, tolerance] :
+    for (const auto& [name, ofHeat, depth, isTold, thinner, made, taken, wall, half] :
          {Flow{"air", 0.8, 0.5}, Flow{"air", 0.8, 1}, Flow{"air", 0.8, 2}, Flow{"water", 6, 0.5}, Flow{"water", 6, 1},
           Flow{"warm water on a cold wall", 6, 1, false, 0.008}, Flow{"air over thick cells", 0.8, 6, true},
           Flow{"water over thick cells", 6, 5, true}, Flow{"air over the thickest cells", 0.8, 30, true},
           Flow{"fast air", 0.8, 0.5, false, 0, 0.06}, Flow{"fast air", 0.8, 1, false, 0, 0.06},
-          Flow{"air on a belt", 0.8, 0.8, false, 0, 0, 0.1, -20, 0.05}})
+          Flow{"air on a belt", 0.8, 0.9, false, 0, 0, 0.03, -20}, Flow{"oil", 0, 0.5, false, 0, 0, 0, 0, 20}})
         for (const char* shape : {"hexahedra", "prisms"}) {
             SCOPED_TRACE(std::string(name) + ", " + shape + ' ' + std::to_string(depth));
             Reals speeds = {0}, warmth = {0}, atFarEnd = {0}, viscosities = {1};
             for (double place = step / 2; place < most; place += step) {
                 viscosities.push_back(std::exp(-thinner * warmth.back()));
-                speeds.push_back(speeds.back() + step / (viscosities.back() + findEddies(place)));
-                const double passed = 1 - made * speeds.back(), carried = 1 + ofHeat * findEddies(place);
+                const double eddies = half > 0 ? 0 : findEddies(place), left = half > 0 ? 1 - place / half : 1;
+                speeds.push_back(speeds.back() + step * left / (viscosities.back() + eddies));
+                const double passed = left - made * speeds.back(), carried = 1 + ofHeat * eddies;
                 warmth.push_back(warmth.back() + step * passed / carried);
                 atFarEnd.push_back(atFarEnd.back() + step * std::max(passed - taken * place, 0.) / carried);
             }
@@ -471,7 +472,7 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
             const double slope = -calculate("areaAve", "Wall", "Slope Y");
             EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << slope;
             if (!isTold) {
-                EXPECT_NEAR(slope, 1, tolerance);
+                EXPECT_NEAR(slope, 1, 0.02);
             }
         }
 }
