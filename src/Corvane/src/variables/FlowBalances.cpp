@@ -59,10 +59,10 @@ class FlowBalances {
         });
         std::vector<OuterFaces::Slope> slopes =
             findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
-        if (!slopes.empty())
-            return slopes;
-        const std::optional<FlowSources> sources =
-            fitted.left < nearlyAlike ? std::optional(fitted) : findCarriedByMost(mesh);
+        const bool isFitted = fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty());
+        const std::optional<FlowSources> sources = isFitted         ? std::optional(fitted)
+                                                   : slopes.empty() ? findCarriedByMost(mesh)
+                                                                    : std::nullopt;
         if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
@@ -74,6 +74,8 @@ class FlowBalances {
                         slopes.push_back({outer[open.face], outwards, 1});
                     });
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        const auto known = std::ranges::unique(slopes, {}, &OuterFaces::Slope::place); // by eddies, if they tell it
+        slopes.erase(known.begin(), known.end());
         return slopes;
     }
 

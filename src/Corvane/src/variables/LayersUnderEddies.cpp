@@ -15,18 +15,35 @@ static double findFirstEddies(const LayersUnderEddies::Row& row) {
     return std::clamp(row.friction / first.shear - 1, 0., std::max(most, 0.));
 }
 
+static constexpr double muchMore = 2.5; // friction than between the first cells: no thin layer on a wall at rest has it
+
 // Under strong eddies the shear falls as the depth grows, or faster. Where the flow slips along the wall it doesn't,
 // and in a laminar one over three cells there is less friction on the wall.
 static bool isThick(const LayersUnderEddies::Row& row) {
-    constexpr double most = 2.5, alike = 1.2;
+    constexpr double alike = 1.2;
     const auto& [first, next, last] = row.steps;
-    return row.friction > most * first.shear && next.shear * next.depth < alike * first.shear * first.depth;
+    return row.friction > muchMore * first.shear && next.shear * next.depth < alike * first.shear * first.depth;
+}
+
+// Beside such a wall the flow takes heat along, too.
+static bool isMoving(const LayersUnderEddies::Row& row) {
+    const double shear = row.steps[0].shear;
+    return row.friction * muchMore < shear || (row.friction > muchMore * shear && !isThick(row));
+}
+
+// Where a pressure alone drives the flow, its shear falls evenly with the depth, and beside a belt not at all. Eddies
+// begin slowly, and take much of it away then.
+static bool isLaminar(const LayersUnderEddies::Row& row) {
+    constexpr double alike = 1.2, most = 0.7, exact = 1e-3;
+    const auto& [first, next, last] = row.steps;
+    const double evenly = (first.shear - next.shear) * (last.depth - first.depth) / (next.depth - first.depth);
+    return last.shear > most * first.shear && first.shear - last.shear < alike * evenly + exact * first.shear;
 }
 
 LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
     const auto isKnown = [](double value) { return std::isfinite(value); };
     for (const Row& row : rows) {
-        if (!(row.area > 0))
+        if (!(row.area > 0) || isMoving(row) || isLaminar(row))
             continue;
         const double first = findFirstEddies(row), shear = row.steps[0].shear;
         Layer layer{row.face, row.area, {}, {}, isThick(row)};
@@ -42,19 +59,21 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
 void LayersUnderEddies::forChanges(auto visit) const {
     for (const auto& [face, area, slopes, eddies, isThick] : layers_)
         for (size_t i = 1; i < slopes.size(); ++i)
-            visit(area * (slopes[i - 1] - slopes[i]), area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
+            visit(i, area * (slopes[i - 1] - slopes[i]),
+                  area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
 }
 
 // Half of them tell more, half less: behind an inlet the heat doesn't reach as deep as the momentum yet.
-double LayersUnderEddies::findRatio() const {
+double LayersUnderEddies::findRatio(size_t first, size_t last) const {
     struct Ratio {
         double value, weight;
     };
     std::vector<Ratio> ratios;
     double left = 0;
-    forChanges([&](double less, double more) {
-        if (more != 0)
-            ratios.push_back({less / more, std::abs(more)});
+    forChanges([&](size_t step, double less, double more) {
+        if (more == 0 || step < first || step > last)
+            return;
+        ratios.push_back({less / more, std::abs(more)});
         left += std::abs(more) / 2;
     });
     std::ranges::sort(ratios, {}, &Ratio::value);
@@ -64,15 +83,23 @@ double LayersUnderEddies::findRatio() const {
     return 0;
 }
 
+// Eddies grow fast with the depth. Heat that the fluid makes, as by friction, comes in beside the wall already, so that
+// the slopes change there by more than the eddies farther out tell.
+bool LayersUnderEddies::isHeated() const {
+    constexpr double alike = 1.2;
+    const double beside = findRatio(1, 1), behind = findRatio(2, 2);
+    return behind > 0 && beside > alike * behind;
+}
+
 std::vector<LayersUnderEddies::Slope> LayersUnderEddies::findSlopes(double mostLeft) const {
-    const double ratio = findRatio();
+    const double ratio = findRatio(1, 2);
     double left = 0, all = 0;
-    forChanges([&](double less, double more) {
+    forChanges([&](size_t, double less, double more) {
         left += std::abs(less - ratio * more);
         all += std::abs(less);
     });
     std::vector<Slope> found;
-    if (ratio > 0 && left < mostLeft * all)
+    if (ratio > 0 && left < mostLeft * all && !isHeated())
         for (const Layer& layer : layers_) {
             const double beside = ratio * layer.eddies[0];
             found.push_back({layer.face, layer.slopes[0] * (1 + beside), beside / (1 + beside)});

@@ -32,7 +32,8 @@ class LayersUnderEddies {
 
     explicit LayersUnderEddies(const std::vector<Row>& rows);
 
-    // None where more than this part of how the slopes change remains, as something else bends the field.
+    // None where something else bends the field: more than this part of how the slopes change remains, or the fluid
+    // makes heat. None on walls that move, either.
     std::vector<Slope> findSlopes(double mostLeft) const;
     std::vector<uint32_t>
     findThick() const; // faces behind which the cells are too thick for a flow that sticks to them
@@ -44,8 +45,10 @@ class LayersUnderEddies {
         std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
         bool isThick;
     };
-    double findRatio() const; // of the heat that eddies carry to the momentum
-    // Calls visit(less, more) from step to step: how much less is conducted, and how much more momentum is carried.
+    double findRatio(size_t first, size_t last) const; // of the heat that eddies carry to the momentum, by these steps
+    bool isHeated() const;                             // by itself
+    // Calls visit(step, less, more) from step to step: how much less is conducted, and how much more momentum is
+    // carried.
     void forChanges(auto visit) const;
 
     std::vector<Layer> layers_;

@@ -462,34 +462,44 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
         double depth;  // of the middle of the first cells
         bool isTold = false;
         double thinner = 0; // it gets with the temperature
+        double made = 0;    // by friction, of the heat on the wall, for each unit of the speed
+        double taken = 0;   // by what flows past the far end, likewise for each unit of the depth
+        double wall = 0;    // how fast that moves
+        double half = 0;    // of the way between walls, if the flow has no eddies, and makes heat
     };
-    for (const auto& [name, ofHeat, depth, isTold, thinner] :
+    for (const auto& [name, ofHeat, depth, isTold, thinner, made, taken, wall, half] :
          {Flow{"air", 0.8, 0.5}, Flow{"air", 0.8, 1}, Flow{"air", 0.8, 2}, Flow{"water", 6, 0.5}, Flow{"water", 6, 1},
           Flow{"warm water on a cold wall", 6, 1, false, 0.008}, Flow{"air over thick cells", 0.8, 6, true},
-          Flow{"water over thick cells", 6, 5, true}, Flow{"air over the thickest cells", 0.8, 30, true}})
+          Flow{"water over thick cells", 6, 5, true}, Flow{"air over the thickest cells", 0.8, 30, true},
+          Flow{"fast air", 0.8, 0.5, false, 0, 0.06}, Flow{"fast air", 0.8, 1, false, 0, 0.06},
+          Flow{"air on a belt", 0.8, 0.9, false, 0, 0, 0.03, -20}, Flow{"oil", 0, 0.5, false, 0, 0, 0, 0, 20}})
         for (const char* shape : {"hexahedra", "prisms"}) {
             SCOPED_TRACE(std::string(name) + ", " + shape + ' ' + std::to_string(depth));
-            Reals speeds = {0}, warmth = {0}, viscosities = {1};
+            Reals speeds = {0}, warmth = {0}, atFarEnd = {0}, viscosities = {1};
             for (double place = step / 2; place < most; place += step) {
                 viscosities.push_back(std::exp(-thinner * warmth.back()));
-                speeds.push_back(speeds.back() + step / (viscosities.back() + findEddies(place)));
-                warmth.push_back(warmth.back() + step / (1 + ofHeat * findEddies(place)));
+                const double eddies = half > 0 ? 0 : findEddies(place), left = half > 0 ? 1 - place / half : 1;
+                speeds.push_back(speeds.back() + step * left / (viscosities.back() + eddies));
+                const double passed = left - made * speeds.back(), carried = 1 + ofHeat * eddies;
+                warmth.push_back(warmth.back() + step * passed / carried);
+                atFarEnd.push_back(atFarEnd.back() + step * std::max(passed - taken * place, 0.) / carried);
             }
-            constexpr double height = 1e-4, size = height * radius; // of the first cells
-            const double unit = size / 2 / depth;                   // in m
+            constexpr double height = 1e-4, size = height * radius, ratio = 1000; // of the first cells
+            const double unit = size / 2 / depth, farEnd = Layers::along / 2 * std::sqrt(ratio * height) * radius; // m
             const auto valueAt = [&](const Reals& values, double place) {
                 const double steps = std::min(place / unit / step, double(values.size()) - 2);
                 const auto below = size_t(steps);
                 return std::lerp(values[below], values[below + 1], steps - double(below));
             };
-            openWithSlope({.height = height,
-                           .ratio = 1000,
-                           .shape = shape,
-                           .isInCells = true,
-                           .isFlat = true,
-                           .speed = [&](double place) { return valueAt(speeds, place) * unit; },
-                           .viscosity = [&](double place) { return valueAt(viscosities, place); }},
-                          [&](double place, double) { return valueAt(warmth, place) * unit; });
+            openWithSlope(
+                {.height = height,
+                 .ratio = ratio,
+                 .shape = shape,
+                 .isInCells = true,
+                 .isFlat = true,
+                 .speed = [&](double place) { return (valueAt(speeds, place) + wall) * unit; },
+                 .viscosity = [&](double place) { return valueAt(viscosities, place); }},
+                [&](double place, double x) { return valueAt(x > farEnd ? atFarEnd : warmth, place) * unit; });
             warnings.clear();
             const double slope = -calculate("areaAve", "Wall", "Slope Y");
             EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << slope;
