@@ -357,3 +357,21 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     const double meanRadius = 0.7652 * wide;
     EXPECT_NEAR(findSlope("Swirl"), -slope * meanRadius / (wide / 2.), 0.05 * slope);
 }
+
+// A laminar flow between two plates. No flow carries its own speed along as it does a share of salt.
+TEST_F(WallMotion, GivesNumbersWithoutUnitsTheSameSlopeAsSpeeds) {
+    constexpr int high = 2 * wide;
+    const auto speed = [](double height) { return height * (1 - height / high); };
+    Node zone = makeFlow([&](double, double, double z) { return std::array{speed(z), 0., 0.}; }, high);
+    Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+    const Reals speeds = std::get<Reals>(fields[2].data);
+    fields[1] = array("Pressure", speeds);
+    fields.push_back(array("Mach", speeds));
+    fields.push_back(array("Density", Reals(speeds.size(), 1)));
+    open({base("Base", 3, {zone})});
+    for (const char* formula : {"Velocity u / 1 [m s^-1]", "Pressure / 1 [Pa]"}) {
+        run("USER SCALAR VARIABLE:Formula\n  Expression = " + std::string(formula) + "\nEND\n");
+        EXPECT_NEAR(findSlope("Formula"), 1, 1e-3) << formula;
+    }
+    EXPECT_NEAR(findSlope("Mach Number"), 1, 1e-3);
+}
