@@ -358,6 +358,22 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     EXPECT_NEAR(findSlope("Swirl"), -slope * meanRadius / (wide / 2.), 0.05 * slope);
 }
 
+// A flow that turns with the height over the floor on which it rests.
+TEST_F(WallMotion, CountsInFormulasThatFollowTheVelocityEvenly) {
+    constexpr double turn = 0.1;
+    const auto speed = [](double height) { return 1 - std::exp(-height / 2); };
+    open({base("Base", 3, {makeFlow([&](double, double, double z) {
+                   return std::array{speed(z) * std::cos(turn * z), speed(z) * std::sin(turn * z), 0.};
+               })})});
+    for (const auto& [formula, slope] : {std::pair("Velocity / 4 [m s^-1]", speed(0.5) / 0.5 / 4),
+                                         {"atan2(Velocity v, Velocity u)", turn},
+                                         {"Velocity v / Velocity u", turn},
+                                         {"log(Velocity / 1 [m s^-1]) - log(Velocity u / 1 [m s^-1])", 0.}}) {
+        run("USER SCALAR VARIABLE:Formula\n  Expression = " + std::string(formula) + "\nEND\n");
+        EXPECT_NEAR(findSlope("Formula"), slope, 0.01) << formula;
+    }
+}
+
 // A laminar flow between two plates. No flow carries its own speed along as it does a share of salt.
 TEST_F(WallMotion, GivesNumbersWithoutUnitsTheSameSlopeAsSpeeds) {
     constexpr int high = 2 * wide;
