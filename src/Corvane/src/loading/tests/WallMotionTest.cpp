@@ -354,8 +354,10 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     for (const char* velocity : {"Velocity", "Velocity in Stn Frame"})
         EXPECT_NEAR(findSlope(std::string(velocity) + " u"), slope, 0.05 * slope) << velocity;
     run("USER SCALAR VARIABLE:Swirl\n  Expression = (X * Velocity v - Y * Velocity u) / sqrt(X^2 + Y^2)\nEND\n");
+    run("> turbo setup_cyl\n> turbo more_vars\n");
     const double meanRadius = 0.7652 * wide;
-    EXPECT_NEAR(findSlope("Swirl"), -slope * meanRadius / (wide / 2.), 0.05 * slope);
+    for (const char* swirl : {"Swirl", "Velocity Circumferential", "Velocity in Stn Frame Circumferential"})
+        EXPECT_NEAR(findSlope(swirl), -slope * meanRadius / (wide / 2.), 0.05 * slope) << swirl;
 }
 
 // A flow that turns with the height over the floor on which it rests.
