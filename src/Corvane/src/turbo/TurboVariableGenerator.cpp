@@ -73,4 +73,10 @@ std::unique_ptr<Variable> TurboVariableGenerator::makeInElements(const std::stri
     return component ? component->makeInElements(domain) : nullptr;
 }
 
+std::optional<OfVelocity> TurboVariableGenerator::findOfVelocity(const std::string& name,
+                                                                 const std::string& domain) const {
+    const std::optional<VelocityComponent> component = VelocityComponent::find(name, domain);
+    return component ? component->findOfVelocity(domain) : std::nullopt;
+}
+
 } // namespace yol

@@ -11,6 +11,7 @@ class TurboVariableGenerator : public VariableGenerator {
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
     std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain) const override;
+    std::optional<OfVelocity> findOfVelocity(const std::string& name, const std::string& domain) const override;
 };
 
 } // namespace yol

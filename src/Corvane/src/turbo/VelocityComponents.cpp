@@ -64,20 +64,24 @@ List combine(const TripletYOLVector& velocities, size_t count, Value undefined, 
     return values;
 }
 
+float toScalar(VelocityComponent::Operation operation, float a, float b) {
+    return operation == projection ? a : std::atan2(b + 0.f, a + 0.f); // no negative zeros
+}
+
 // Gives `made` what comes of one list of velocities.
 template <class F>
 void add(Variable& made, VelocityComponent::Operation operation, const Variable::Description& list,
          const TripletYOLVector& velocities, size_t count, F directionsAt) {
     const auto toVector = [](const Directions& along, float a, float b) { return along.first * a + along.second * b; };
-    const auto toScalar = [&](const Directions&, float a, float b) {
-        return operation == projection ? a : std::atan2(b + 0.f, a + 0.f); // no negative zeros
-    };
     if (auto* vector = dynamic_cast<VectorVariable*>(&made))
         vector->setTripletValues(
             combine<TripletYOLVector>(velocities, count, Triplet::undefined(), directionsAt, toVector), list);
     else
         static_cast<ScalarVariable&>(made).setFloatValues(
-            combine<FloatYOLVectorConcrete>(velocities, count, UNDEFINED, directionsAt, toScalar), list);
+            combine<FloatYOLVectorConcrete>(
+                velocities, count, UNDEFINED, directionsAt,
+                [&](const Directions&, float a, float b) { return toScalar(operation, a, b); }),
+            list);
 }
 
 std::unique_ptr<Variable> makeEmpty(VelocityComponent::Operation operation, VarType type, VarLocation location) {
@@ -170,6 +174,18 @@ std::unique_ptr<Variable> VelocityComponent::makeInElements(const std::string& d
             [&](size_t i) { return directions(at[i]); });
     }
     return values;
+}
+
+std::optional<OfVelocity> VelocityComponent::findOfVelocity(const std::string& domain) const {
+    const DirectionsAtPoints directions(*this, domain);
+    if (operation == sum || !directions)
+        return {};
+    return OfVelocity{velocity, [directions, operation = operation](const Triplet& place, const Triplet& velocity) {
+                          const Directions along = directions(place);
+                          return along.first.isUndefined() || along.second.isUndefined()
+                                     ? UNDEFINED
+                                     : toScalar(operation, velocity.dot(along.first), velocity.dot(along.second));
+                      }};
 }
 
 bool VelocityComponent::makeOnFaces(const std::string& name, Geometry& geometry, VarLocation location) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/VariableGenerator.h"
 #include "yol/Geometry/GeometryTypes.h"
 
 #include <memory>
@@ -10,7 +11,6 @@
 namespace yol {
 
 class Geometry;
-class Variable;
 
 // What engineers of turbomachines read of a velocity: "Velocity Axial", "Velocity in Stn Frame Flow Angle" ...
 struct VelocityComponent {
@@ -36,6 +36,8 @@ struct VelocityComponent {
     std::unique_ptr<Variable> makeValues(const std::string& domain) const; // null where the domain lacks the velocity
     // Null where the velocity has no values there. Also on boundary faces.
     std::unique_ptr<Variable> makeInElements(const std::string& domain) const;
+    // Nothing for a vector.
+    std::optional<OfVelocity> findOfVelocity(const std::string& domain) const;
     // The same on the faces of a geometry on boundaries, which gets it. False for other names and places.
     static bool makeOnFaces(const std::string& name, Geometry& geometry, VarLocation location);
 };

@@ -10,9 +10,12 @@
 #include "Corvane/src/variables/GradientSides.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Geometry/FacePolygon.h"
 
 #include <ranges>
+#include <set>
 
 namespace yol {
 
@@ -25,10 +28,12 @@ static TripletYOLVector calculateInElements(const Variable& whole, int component
 }
 
 bool maySpread(const std::string& variable, const TROVDIImp& results) {
-    const UnitDimensions dimensions = findDimensionsInCase(results.getCaseName(), variable).value_or(UnitDimensions());
-    const bool isConcentration = dimensions.getValue(UnitDimensions::LENGTH) == -3 &&
-                                 dimensions.getValue(UnitDimensions::TIME) == 0 && variable != "Density";
-    return dimensions.isDimensionless() || isConcentration || SharedNodes::isTemperature(variable, results);
+    const auto dimensions = findDimensionsInCase(results.getCaseName(), variable); // none for those of a machine
+    const bool isShare =
+        dimensions && dimensions->isDimensionless() && variable.find("Mach Number") == std::string::npos;
+    const bool isConcentration = dimensions && dimensions->getValue(UnitDimensions::LENGTH) == -3 &&
+                                 dimensions->getValue(UnitDimensions::TIME) == 0 && variable != "Density";
+    return isShare || isConcentration || SharedNodes::isTemperature(variable, results);
 }
 
 // In the elements, or else at the nodes alone.
@@ -37,6 +42,26 @@ static const Variable* findAt(bool isInElements, const std::string& name, const 
                                       ? DataStorage::instance()->getVariable(name, mesh.getName())
                                       : nullptr;
     return found && found->getElementSetNames().empty() != isInElements ? found : nullptr;
+}
+
+// Whether all that a formula is made of spreads, too. One of a pressure or a velocity has no dimensions either where it
+// is a coefficient, an angle or a Mach number, but no flow carries that along.
+static bool isMadeOfWhatSpreads(const std::string& variable, const DomainGeometry& mesh, const TROVDIImp& results,
+                                std::set<std::string>& seen) {
+    const std::vector<std::string> texts =
+        Geometry::getGeometryInfo()->getVariableExpressions(variable, mesh.getName());
+    if (texts.empty())
+        return variable == "Density" || maySpread(variable, results); // a concentration over it is a share
+    return !seen.insert(variable).second ||
+           std::ranges::all_of(ExpressionEvaluator::compile(texts, variable).variables(),
+                               [&](const std::string& used) { return isMadeOfWhatSpreads(used, mesh, results, seen); });
+}
+
+static bool isCarried(const std::string& variable, const DomainGeometry& mesh, const TROVDIImp& results) {
+    const ExpressionScope scope(mesh.getDomain());
+    std::set<std::string> seen;
+    return maySpread(variable, results) &&
+           (SharedNodes::isTemperature(variable, results) || isMadeOfWhatSpreads(variable, mesh, results, seen));
 }
 
 GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
@@ -61,7 +86,7 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     if (hasValues && (!inElements || isInElementsAlone()) && component < 0 && isCgns(results) &&
-        maySpread(variable, results))
+        isCarried(variable, domain, results))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
 }
 

@@ -9,6 +9,10 @@ std::unique_ptr<Variable> VariableGenerator::makeInElements(const std::string&, 
     return nullptr;
 }
 
+std::optional<OfVelocity> VariableGenerator::findOfVelocity(const std::string&, const std::string&) const {
+    return {};
+}
+
 std::vector<std::unique_ptr<VariableGenerator>> PostDomainVariableProvider::s_variableGenerators;
 
 void PostDomainVariableProvider::registerVariableGenerator(std::unique_ptr<VariableGenerator> generator) {
@@ -38,6 +42,12 @@ std::unique_ptr<Variable> PostDomainVariableProvider::makeInElements(const std::
                                                                      const std::string& domain) {
     const VariableGenerator* const generator = findGenerator(name, domain);
     return generator ? generator->makeInElements(name, domain) : nullptr;
+}
+
+std::optional<OfVelocity> PostDomainVariableProvider::findOfVelocity(const std::string& name,
+                                                                     const std::string& domain) {
+    const VariableGenerator* const generator = findGenerator(name, domain);
+    return generator ? generator->findOfVelocity(name, domain) : std::nullopt;
 }
 
 } // namespace yol

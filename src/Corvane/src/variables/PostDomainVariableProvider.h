@@ -13,6 +13,7 @@ class PostDomainVariableProvider : public DomainVariableProviderIF {
     Variable* getVariable(const std::string& name, const std::string& domain) override;
     // See VariableGenerator.
     static std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain);
+    static std::optional<OfVelocity> findOfVelocity(const std::string& name, const std::string& domain);
 
   private:
     static const VariableGenerator* findGenerator(const std::string& name, const std::string& domain); // may be null

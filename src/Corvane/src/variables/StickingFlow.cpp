@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/StickingFlow.h"
 
 #include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OuterFaces.h"
@@ -75,22 +76,50 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
     return direct + std::copysign(std::max(std::abs(bend) - off, 0.), bend);
 }
 
-// What the formula gives on a wall that moves so, below each cell, and as far along each axis from there as the cell's
-// centre lies above it: where the wall turns, its speed changes along that, too.
-std::vector<std::array<double, 4>> findOnWall(const std::vector<CellAtWall>& cells, const VelocityFormula& formula,
-                                              const RigidMotion& motion) {
+// What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
+// it: where the wall turns, its speed changes along that, too. `halfway`: to that centre, with half of the change in
+// speed.
+struct ValuesAtWall {
+    double here, x, y, z, halfway;
+};
+
+std::vector<ValuesAtWall> findOnWall(const std::vector<CellAtWall>& cells, const VelocityInCells& velocity,
+                                     const RigidMotion& motion) {
+    const ElementValues inCells(velocity.formula.getVelocity(), velocity.mesh);
     std::vector<VelocityFormula::Point> points;
-    points.reserve(4 * cells.size());
-    for (const CellAtWall& cell : cells)
+    points.reserve(5 * cells.size());
+    for (const CellAtWall& cell : cells) {
         for (const TripletD& way : {TripletD(), TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)}) {
             const TripletD place = cell.below + way * cell.depth;
             points.push_back({place, motion.at(place)});
         }
-    const std::vector<double> values = formula.evaluate(points);
-    std::vector<std::array<double, 4>> onWall(cells.size());
-    for (size_t i = 0; i < values.size(); ++i)
-        onWall[i / 4][i % 4] = values[i];
+        points.push_back({cell.below + cell.inwards * (cell.depth / 2),
+                          (motion.at(cell.below) + TripletD(inCells[cell.face.element])) * 0.5});
+    }
+    const std::vector<double> values = velocity.formula.evaluate(points);
+    std::vector<ValuesAtWall> onWall(cells.size());
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const double* const ofCell = &values[5 * i];
+        onWall[i] = {ofCell[0], ofCell[1], ofCell[2], ofCell[3], ofCell[4]};
+    }
     return onWall;
+}
+
+// Whether a formula goes evenly from the wall to the first cells. A flow angle has no value where the flow rests, and
+// the square of a speed has no slope there: what these are on the wall doesn't tell how they change beside it.
+bool isEven(const std::vector<CellAtWall>& cells, const std::vector<ValuesAtWall>& onWall,
+            const ValueInElement& inCells) {
+    double change = 0, bend = 0;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const auto& [here, x, y, z, halfway] = onWall[i];
+        if (!std::ranges::all_of(std::array{here, x, y, z, halfway},
+                                 [](double value) { return isDefined(float(value)); }))
+            return false;
+        const auto inCell = double(inCells(cells[i].face.element));
+        change += cells[i].area * std::abs(inCell - here);
+        bend += cells[i].area * std::abs(halfway - (here + inCell) / 2);
+    }
+    return bend <= change / 8;
 }
 
 // Those of a wall that moves so, with the slopes there; none when the flow doesn't stick to it.
@@ -111,11 +140,13 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
             cells[i] = CellAtWall(faces[i], mesh.getVertices());
     });
     std::erase_if(cells, [](const CellAtWall& cell) { return !(cell.depth > 0); });
-    const std::vector<std::array<double, 4>> onWall = findOnWall(cells, velocity.formula, *motion);
+    const std::vector<ValuesAtWall> onWall = findOnWall(cells, velocity, *motion);
+    if (!isEven(cells, onWall, velocity.inCells))
+        return {};
     parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             CellAtWall& cell = cells[i];
-            const auto& [here, x, y, z] = onWall[i];
+            const auto& [here, x, y, z, halfway] = onWall[i];
             const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
             const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes);
             cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));

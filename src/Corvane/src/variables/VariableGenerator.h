@@ -1,12 +1,22 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
+
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
 namespace yol {
 
 class Variable;
+
+// How a number follows from a velocity and the place alone.
+struct OfVelocity {
+    std::string velocity; // its name
+    std::function<float(const Triplet& place, const Triplet& velocity)> at;
+};
 
 // Makes one family of variables that no results file holds: gradients, measures of the mesh, vortex cores.
 class VariableGenerator {
@@ -21,6 +31,8 @@ class VariableGenerator {
     // Its values in the elements and on boundary faces, for one that the data store has at the vertices alone though
     // it is made of values there; null for all others.
     virtual std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain) const;
+    // Nothing for a variable that also depends on anything else.
+    virtual std::optional<OfVelocity> findOfVelocity(const std::string& name, const std::string& domain) const;
 
   private:
     std::string category_;

@@ -1,8 +1,10 @@
 #include "Corvane/src/variables/VelocityFormula.h"
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <list>
@@ -54,8 +56,11 @@ std::optional<VelocityFormula> VelocityFormula::find(const std::string& variable
     const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(name, mesh.getName());
     if (!texts.empty())
         return found.read(texts, name, mesh, underWay) ? std::optional(std::move(found)) : std::nullopt;
+    if (!isComponent)
+        found.made_ = PostDomainVariableProvider::findOfVelocity(name, mesh.getName());
     if (name.find("elocity") != std::string::npos)
-        found.velocity_ = dynamic_cast<const VectorVariable*>(mesh.getVariable(name));
+        found.velocity_ =
+            dynamic_cast<const VectorVariable*>(mesh.getVariable(found.made_ ? found.made_->velocity : name));
     return found.velocity_ ? std::optional(std::move(found)) : std::nullopt;
 }
 
@@ -79,6 +84,13 @@ bool VelocityFormula::read(const std::vector<std::string>& texts, const std::str
 std::vector<double> VelocityFormula::evaluate(const std::vector<Point>& points, int component) const {
     const auto part = size_t(std::max(component, 0));
     std::vector<double> values(points.size());
+    if (made_) {
+        parallelFor(points.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                values[i] = double(made_->at(Triplet(points[i].place), Triplet(points[i].velocity)));
+        });
+        return values;
+    }
     if (!program_) {
         std::ranges::transform(points, values.begin(),
                                [&](const Point& point) { return (velocity_ ? point.velocity : point.place)[part]; });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/VariableGenerator.h"
 #include "yol/Expressions/ExpressionProgram.h"
 #include "yol/Geometry/Variable.h"
 
@@ -12,7 +13,8 @@ namespace yol {
 class DomainGeometry;
 
 // A number that follows from a velocity alone, and from the place: one of its components, or a user's formula of them,
-// such as the speed, or the part along a slope. So it is known wherever the velocity is.
+// such as the speed, or the part along a slope, or what a machine's engineers read of it. So it is known wherever the
+// velocity is.
 class VelocityFormula {
   public:
     struct Point {
@@ -35,7 +37,8 @@ class VelocityFormula {
 
     const VectorVariable* velocity_ = nullptr; // null for a place
     int component_ = -1;                       // of the velocity, the place or what the formula gives; -1: all
-    std::optional<ExpressionProgram> program_; // none for the velocity and the place themselves
+    std::optional<ExpressionProgram> program_; // of the user's formula
+    std::optional<OfVelocity> made_;           // what the engine makes of the velocity
     size_t results_ = 1;                       // of the program
     std::map<std::string, VelocityFormula> inputs_;
 };

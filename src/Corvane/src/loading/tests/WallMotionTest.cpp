@@ -354,6 +354,42 @@ TEST_F(WallMotion, IsThatOfTheDomainInEitherFrame) {
     for (const char* velocity : {"Velocity", "Velocity in Stn Frame"})
         EXPECT_NEAR(findSlope(std::string(velocity) + " u"), slope, 0.05 * slope) << velocity;
     run("USER SCALAR VARIABLE:Swirl\n  Expression = (X * Velocity v - Y * Velocity u) / sqrt(X^2 + Y^2)\nEND\n");
+    run("> turbo setup_cyl\n> turbo more_vars\n");
     const double meanRadius = 0.7652 * wide;
-    EXPECT_NEAR(findSlope("Swirl"), -slope * meanRadius / (wide / 2.), 0.05 * slope);
+    for (const char* swirl : {"Swirl", "Velocity Circumferential", "Velocity in Stn Frame Circumferential"})
+        EXPECT_NEAR(findSlope(swirl), -slope * meanRadius / (wide / 2.), 0.05 * slope) << swirl;
+}
+
+// A flow that turns with the height over the floor on which it rests.
+TEST_F(WallMotion, CountsInFormulasThatFollowTheVelocityEvenly) {
+    constexpr double turn = 0.1;
+    const auto speed = [](double height) { return 1 - std::exp(-height / 2); };
+    open({base("Base", 3, {makeFlow([&](double, double, double z) {
+                   return std::array{speed(z) * std::cos(turn * z), speed(z) * std::sin(turn * z), 0.};
+               })})});
+    for (const auto& [formula, slope] : {std::pair("Velocity / 4 [m s^-1]", speed(0.5) / 0.5 / 4),
+                                         {"atan2(Velocity v, Velocity u)", turn},
+                                         {"Velocity v / Velocity u", turn},
+                                         {"log(Velocity / 1 [m s^-1]) - log(Velocity u / 1 [m s^-1])", 0.}}) {
+        run("USER SCALAR VARIABLE:Formula\n  Expression = " + std::string(formula) + "\nEND\n");
+        EXPECT_NEAR(findSlope("Formula"), slope, 0.01) << formula;
+    }
+}
+
+// A laminar flow between two plates. No flow carries its own speed along as it does a share of salt.
+TEST_F(WallMotion, GivesNumbersWithoutUnitsTheSameSlopeAsSpeeds) {
+    constexpr int high = 2 * wide;
+    const auto speed = [](double height) { return height * (1 - height / high); };
+    Node zone = makeFlow([&](double, double, double z) { return std::array{speed(z), 0., 0.}; }, high);
+    Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+    const Reals speeds = std::get<Reals>(fields[2].data);
+    fields[1] = array("Pressure", speeds);
+    fields.push_back(array("Mach", speeds));
+    fields.push_back(array("Density", Reals(speeds.size(), 1)));
+    open({base("Base", 3, {zone})});
+    for (const char* formula : {"Velocity u / 1 [m s^-1]", "Pressure / 1 [Pa]"}) {
+        run("USER SCALAR VARIABLE:Formula\n  Expression = " + std::string(formula) + "\nEND\n");
+        EXPECT_NEAR(findSlope("Formula"), 1, 1e-3) << formula;
+    }
+    EXPECT_NEAR(findSlope("Mach Number"), 1, 1e-3);
 }

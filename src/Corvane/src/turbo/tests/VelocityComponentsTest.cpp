@@ -9,21 +9,23 @@ namespace {
 constexpr double hub = 0.1, spin = 100;                    // m, rad/s
 constexpr double axial = 300, radial = 200, around = 5000; // slopes at the hub, 1/s
 
-// A turning part of an annulus about x, in which all parts of the absolute velocity grow from the hub outwards.
+// A turning part of an annulus about x, in which all parts of the absolute velocity grow from the hub outwards. For the
+// solver, that was as flat as the faces of the cells are.
 Node makeAnnulus(bool isInCells, const char* typeOfShroud = "BCWall") {
-    constexpr int count = 9; // nodes on each side
+    constexpr int count = 9;      // nodes on each side
+    constexpr double turn = 0.08; // from one to the next
     Nodes places = lattice(count, count, count);
     Reals* const xyz[] = {&std::get<Reals>(places[0].data), &std::get<Reals>(places[1].data),
                           &std::get<Reals>(places[2].data)};
     for (size_t i = 0; i < xyz[0]->size(); ++i) {
-        const double radius = hub + 0.004 * (*xyz[1])[i], angle = 0.08 * (*xyz[2])[i];
+        const double radius = hub + 0.004 * (*xyz[1])[i], angle = turn * (*xyz[2])[i];
         (*xyz[0])[i] *= 0.02;
         (*xyz[1])[i] = radius * std::cos(angle);
         (*xyz[2])[i] = radius * std::sin(angle);
     }
     Reals velocities[3];
     const auto add = [&](double y, double z) {
-        const double radius = std::hypot(y, z), height = radius - hub;
+        const double radius = std::hypot(y, z), height = radius / (isInCells ? std::cos(turn / 2) : 1) - hub;
         velocities[0].push_back(axial * height);
         velocities[1].push_back((radial * y - around * z) / radius * height);
         velocities[2].push_back((radial * z + around * y) / radius * height);
