@@ -12,6 +12,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -65,11 +66,14 @@ class FlowBalances {
             fitted.left < nearlyAlike ? std::optional(fitted) : findCarriedByMost(mesh);
         if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
             return slopes;
+        const std::optional<size_t> scheme = sources->made ? std::optional<size_t>(0) : findScheme(mesh, *sources);
+        if (!scheme)
+            return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
-                if (const std::optional<Balance> balance = findBalance(i, *sources, passed, walls))
+                if (const std::optional<Balance> balance = findBalance(i, *sources, *scheme, passed, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards) {
                         slopes.push_back({outer[open.face], outwards, 1});
                     });
@@ -79,6 +83,7 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+    using ByScheme = std::array<double, 4>;
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure; // what is made in the cell is a guess, and may be none or twice as much
@@ -126,22 +131,51 @@ class FlowBalances {
     double findCarried(size_t cell, const Triplet& slope) const {
         return double(carrierIn(cell).dot(slope) * sides_.cells[cell].volume);
     }
-    // Where the flow turns within a cell, as at an edge. Solvers take what enters it from where that comes from, or
-    // from both sides of the face: this lies between them.
-    double findCarriedThroughFaces(size_t cell) const {
+    // Where the flow turns within a cell, as at an edge, it matters how the solver takes what passes a face: like that
+    // of the cell before it, between both cells, along the slopes before it, or half along those behind it, too.
+    ByScheme findCarriedThroughFaces(size_t cell) const {
         const Triplet& slope = flows_.slopes[cell];
-        double carried = 0;
-        for (const SideCells::Open& open : sides_.opensOf(cell))
-            carried += double(carrierIn(cell).dot(open.area) * slope.dot(open.toMiddle));
+        ByScheme carried{};
+        const auto add = [&](double outwards, const ByScheme& onFace) {
+            for (size_t i = 0; i < carried.size(); ++i)
+                carried[i] += outwards * onFace[i];
+        };
+        for (const SideCells::Open& open : sides_.opensOf(cell)) {
+            const auto own = double(slope.dot(open.toMiddle));
+            add(double(carrierIn(cell).dot(open.area)), {own, own, own, own});
+        }
         for (const SideCells::Link& link : sides_.linksOf(cell)) {
             const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
             const Triplet carrier = carrierIn(cell) * (1 - link.inOwn) + turn(carrierIn(link.cell)) * link.inOwn;
             const auto outwards = double(carrier.dot(link.area)), own = double(slope.dot(link.toMiddle)),
-                       beyond = double(flows_.values[link.cell] - flows_.values[cell] +
-                                       turn(flows_.slopes[link.cell]).dot(link.toMiddle - link.way));
-            carried += outwards * (outwards > 0 ? own : (own + beyond) / 2);
+                       next = double(flows_.values[link.cell] - flows_.values[cell]),
+                       between = next * double(link.inOwn),
+                       beyond = next + double(turn(flows_.slopes[link.cell]).dot(link.toMiddle - link.way));
+            add(outwards,
+                outwards > 0 ? ByScheme{0, between, own, own} : ByScheme{next, between, beyond, (own + beyond) / 2});
         }
         return carried;
+    }
+    // The one that the cells inside fit best. None where they fit no better than if the flow carried nothing: then the
+    // cells are too thick for its layers.
+    std::optional<size_t> findScheme(uint32_t mesh, const FlowSources& sources) const {
+        std::vector<ByScheme> carried(sides_.balanced);
+        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    carried[i] = findCarriedThroughFaces(i);
+        });
+        ByScheme left{};
+        double all = 0;
+        forInside(mesh, [&](size_t cell, double gain, double, double) {
+            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }))
+                return;
+            for (size_t i = 0; i < left.size(); ++i)
+                left[i] += std::abs(gain - sources.carried * carried[cell][i]);
+            all += std::abs(gain);
+        });
+        const auto least = std::ranges::min_element(left);
+        return *least < all ? std::optional(size_t(least - left.begin())) : std::nullopt;
     }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
@@ -198,8 +232,8 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const FlowSources& sources, const std::set<int>& passed,
-                                       std::vector<const SideCells::Open*>& walls) const {
+    std::optional<Balance> findBalance(size_t cell, const FlowSources& sources, size_t scheme,
+                                       const std::set<int>& passed, std::vector<const SideCells::Open*>& walls) const {
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
         Triplet slope = flows_.slopes[cell];
         const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
@@ -212,7 +246,7 @@ class FlowBalances {
             } else
                 walls.push_back(&open);
         const double carried =
-            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell));
+            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell)[scheme]);
         if (std::isnan(carried - in) || (!sources.made && std::abs(carried) > tooMuch * std::abs(in)))
             return std::nullopt;
         const auto conductivity = double(flows_.conductivities[cell]);
