@@ -62,18 +62,15 @@ class FlowBalances {
             findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         if (!slopes.empty())
             return slopes;
-        const std::optional<FlowSources> sources =
-            fitted.left < nearlyAlike ? std::optional(fitted) : findCarriedByMost(mesh);
-        if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
-            return slopes;
-        const std::optional<size_t> scheme = sources->made ? std::optional<size_t>(0) : findScheme(mesh, *sources);
-        if (!scheme)
+        const std::optional<Carried> carried =
+            fitted.left < nearlyAlike ? std::optional(Carried{fitted}) : findCarriedByMost(mesh);
+        if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
-                if (const std::optional<Balance> balance = findBalance(i, *sources, *scheme, passed, walls))
+                if (const std::optional<Balance> balance = findBalance(i, *carried, passed, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards) {
                         slopes.push_back({outer[open.face], outwards, 1});
                     });
@@ -84,6 +81,10 @@ class FlowBalances {
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     using ByScheme = std::array<double, 4>;
+    struct Carried {
+        FlowSources sources;
+        size_t scheme = 0; // where the cells don't tell what is made
+    };
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure; // what is made in the cell is a guess, and may be none or twice as much
@@ -141,8 +142,8 @@ class FlowBalances {
                 carried[i] += outwards * onFace[i];
         };
         for (const SideCells::Open& open : sides_.opensOf(cell)) {
-            const auto own = double(slope.dot(open.toMiddle));
-            add(double(carrierIn(cell).dot(open.area)), {own, own, own, own});
+            const auto outwards = double(carrierIn(cell).dot(open.area)), own = double(slope.dot(open.toMiddle));
+            add(outwards, {outwards > 0 ? 0 : own, own, own, own});
         }
         for (const SideCells::Link& link : sides_.linksOf(cell)) {
             const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
@@ -155,27 +156,6 @@ class FlowBalances {
                 outwards > 0 ? ByScheme{0, between, own, own} : ByScheme{next, between, beyond, (own + beyond) / 2});
         }
         return carried;
-    }
-    // The one that the cells inside fit best. None where they fit no better than if the flow carried nothing: then the
-    // cells are too thick for its layers.
-    std::optional<size_t> findScheme(uint32_t mesh, const FlowSources& sources) const {
-        std::vector<ByScheme> carried(sides_.balanced);
-        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
-                if (sides_.cells[i].mesh == mesh)
-                    carried[i] = findCarriedThroughFaces(i);
-        });
-        ByScheme left{};
-        double all = 0;
-        forInside(mesh, [&](size_t cell, double gain, double, double) {
-            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }))
-                return;
-            for (size_t i = 0; i < left.size(); ++i)
-                left[i] += std::abs(gain - sources.carried * carried[cell][i]);
-            all += std::abs(gain);
-        });
-        const auto least = std::ranges::min_element(left);
-        return *least < all ? std::optional(size_t(least - left.begin())) : std::nullopt;
     }
     // At an opening the cells on one side alone tell the slope, half a cell behind.
     Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
@@ -192,31 +172,51 @@ class FlowBalances {
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
     // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
-    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell.
-    std::optional<FlowSources> findCarriedByMost(uint32_t mesh) const {
-        constexpr double near = 2, most = 0.6, notable = 0.02;
+    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell. The
+    // solver's scheme leaves the least of all. Where that is no less than if the flow carried nothing, the cells are
+    // too thick for its layers.
+    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+        constexpr double notable = 0.02;
         struct Cell {
-            double ratio, gain;
+            double gain;
+            ByScheme carried;
         };
+        std::vector<ByScheme> carried(sides_.balanced);
+        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    carried[i] = findCarriedThroughFaces(i);
+        });
         std::vector<Cell> cells;
         double all = 0, passing = 0;
-        forInside(mesh, [&](size_t cell, double gain, double carried, double) {
-            if (carried != 0)
-                cells.push_back({gain / carried, std::abs(gain)});
+        forInside(mesh, [&](size_t cell, double gain, double, double) {
+            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
+                return;
+            cells.push_back({gain, carried[cell]});
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
-        std::ranges::sort(cells, {}, &Cell::ratio);
-        double sum = 0;
-        const auto middle =
-            std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += cell.gain) >= all / 2; });
-        if (all < notable * passing || middle == cells.end() || !(middle->ratio > 0))
-            return std::nullopt;
-        double agreeing = 0;
-        for (const Cell& cell : cells)
-            if (cell.ratio > middle->ratio / near && cell.ratio < middle->ratio * near)
-                agreeing += cell.gain;
-        return agreeing > most * all ? std::optional(FlowSources{middle->ratio}) : std::nullopt;
+        std::optional<Carried> found;
+        if (all < notable * passing)
+            return found;
+        double least = all;
+        for (size_t scheme = 0; scheme < ByScheme().size(); ++scheme) {
+            const auto ratioOf = [&](const Cell& cell) { return cell.gain / cell.carried[scheme]; };
+            std::ranges::sort(cells, {}, ratioOf);
+            double sum = 0, left = 0;
+            const auto middle =
+                std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += std::abs(cell.gain)) >= all / 2; });
+            if (middle == cells.end())
+                continue;
+            const double ratio = ratioOf(*middle);
+            for (const Cell& cell : cells)
+                left += std::abs(cell.gain - ratio * cell.carried[scheme]);
+            if (ratio > 0 && left < least) {
+                found = {FlowSources{ratio}, scheme};
+                least = left;
+            }
+        }
+        return found;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const FlowSources& sources) const {
@@ -232,8 +232,9 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const FlowSources& sources, size_t scheme,
-                                       const std::set<int>& passed, std::vector<const SideCells::Open*>& walls) const {
+    std::optional<Balance> findBalance(size_t cell, const Carried& told, const std::set<int>& passed,
+                                       std::vector<const SideCells::Open*>& walls) const {
+        const auto& [sources, scheme] = told;
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
         Triplet slope = flows_.slopes[cell];
         const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
