@@ -15,6 +15,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <tuple>
 
 namespace yol {
 
@@ -171,16 +172,33 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
+    struct Cell {
+        double gain;
+        ByScheme carried;
+    };
+    // And what it leaves of `all` that the cells gain.
+    static std::pair<double, double> findMiddle(const std::vector<Cell>& cells, size_t scheme, double all) {
+        std::vector<std::pair<double, double>> ratios; // and gains
+        ratios.reserve(cells.size());
+        for (const Cell& cell : cells)
+            ratios.emplace_back(cell.gain / cell.carried[scheme], std::abs(cell.gain));
+        std::ranges::sort(ratios);
+        double sum = 0, left = 0, middle = 0;
+        for (const auto& [ratio, gain] : ratios)
+            if ((sum += gain) >= all / 2) {
+                middle = ratio;
+                break;
+            }
+        for (const Cell& cell : cells)
+            left += std::abs(cell.gain - middle * cell.carried[scheme]);
+        return {middle, left};
+    }
     // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
     // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell. The
     // solver's scheme leaves the least of all. Where that is no less than if the flow carried nothing, the cells are
     // too thick for its layers.
     std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
         constexpr double notable = 0.02;
-        struct Cell {
-            double gain;
-            ByScheme carried;
-        };
         std::vector<ByScheme> carried(sides_.balanced);
         parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
@@ -199,23 +217,17 @@ class FlowBalances {
         std::optional<Carried> found;
         if (all < notable * passing)
             return found;
+        ByScheme ratios{}, left{};
+        parallelFor(left.size(), 1, [&](size_t begin, size_t end) {
+            for (size_t scheme = begin; scheme < end; ++scheme)
+                std::tie(ratios[scheme], left[scheme]) = findMiddle(cells, scheme, all);
+        });
         double least = all;
-        for (size_t scheme = 0; scheme < ByScheme().size(); ++scheme) {
-            const auto ratioOf = [&](const Cell& cell) { return cell.gain / cell.carried[scheme]; };
-            std::ranges::sort(cells, {}, ratioOf);
-            double sum = 0, left = 0;
-            const auto middle =
-                std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += std::abs(cell.gain)) >= all / 2; });
-            if (middle == cells.end())
-                continue;
-            const double ratio = ratioOf(*middle);
-            for (const Cell& cell : cells)
-                left += std::abs(cell.gain - ratio * cell.carried[scheme]);
-            if (ratio > 0 && left < least) {
-                found = {FlowSources{ratio}, scheme};
-                least = left;
+        for (size_t scheme = 0; scheme < left.size(); ++scheme)
+            if (ratios[scheme] > 0 && left[scheme] < least) {
+                found = {FlowSources{ratios[scheme]}, scheme};
+                least = left[scheme];
             }
-        }
         return found;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
