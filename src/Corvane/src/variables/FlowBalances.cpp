@@ -12,8 +12,10 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
+#include <tuple>
 
 namespace yol {
 
@@ -59,17 +61,18 @@ class FlowBalances {
         });
         std::vector<OuterFaces::Slope> slopes =
             findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
-        const bool isFitted = fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty());
-        const std::optional<FlowSources> sources = isFitted         ? std::optional(fitted)
-                                                   : slopes.empty() ? findCarriedByMost(mesh)
-                                                                    : std::nullopt;
-        if (!sources || !sources->isCarried || (!sources->made && isSlipping(mesh, passed)))
+        std::optional<Carried> carried;
+        if (fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty()))
+            carried = Carried{fitted};
+        else if (slopes.empty())
+            carried = findCarriedByMost(mesh);
+        if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
-                if (const std::optional<Balance> balance = findBalance(i, *sources, passed, walls))
+                if (const std::optional<Balance> balance = findBalance(i, *carried, passed, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards) {
                         slopes.push_back({outer[open.face], outwards, 1});
                     });
@@ -81,6 +84,11 @@ class FlowBalances {
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+    using ByScheme = std::array<double, 4>;
+    struct Carried {
+        FlowSources sources;
+        size_t scheme = 0; // where the cells don't tell what is made
+    };
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure; // what is made in the cell is a guess, and may be none or twice as much
@@ -128,20 +136,28 @@ class FlowBalances {
     double findCarried(size_t cell, const Triplet& slope) const {
         return double(carrierIn(cell).dot(slope) * sides_.cells[cell].volume);
     }
-    // Where the flow turns within a cell, as at an edge. Solvers take what enters it from where that comes from, or
-    // from both sides of the face: this lies between them.
-    double findCarriedThroughFaces(size_t cell) const {
+    // Where the flow turns within a cell, as at an edge, it matters how the solver takes what passes a face: like that
+    // of the cell before it, between both cells, along the slopes before it, or half along those behind it, too.
+    ByScheme findCarriedThroughFaces(size_t cell) const {
         const Triplet& slope = flows_.slopes[cell];
-        double carried = 0;
-        for (const SideCells::Open& open : sides_.opensOf(cell))
-            carried += double(carrierIn(cell).dot(open.area) * slope.dot(open.toMiddle));
+        ByScheme carried{};
+        const auto add = [&](double outwards, const ByScheme& onFace) {
+            for (size_t i = 0; i < carried.size(); ++i)
+                carried[i] += outwards * onFace[i];
+        };
+        for (const SideCells::Open& open : sides_.opensOf(cell)) {
+            const auto outwards = double(carrierIn(cell).dot(open.area)), own = double(slope.dot(open.toMiddle));
+            add(outwards, {outwards > 0 ? 0 : own, own, own, own});
+        }
         for (const SideCells::Link& link : sides_.linksOf(cell)) {
             const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
             const Triplet carrier = carrierIn(cell) * (1 - link.inOwn) + turn(carrierIn(link.cell)) * link.inOwn;
             const auto outwards = double(carrier.dot(link.area)), own = double(slope.dot(link.toMiddle)),
-                       beyond = double(flows_.values[link.cell] - flows_.values[cell] +
-                                       turn(flows_.slopes[link.cell]).dot(link.toMiddle - link.way));
-            carried += outwards * (outwards > 0 ? own : (own + beyond) / 2);
+                       next = double(flows_.values[link.cell] - flows_.values[cell]),
+                       between = next * double(link.inOwn),
+                       beyond = next + double(turn(flows_.slopes[link.cell]).dot(link.toMiddle - link.way));
+            add(outwards,
+                outwards > 0 ? ByScheme{0, between, own, own} : ByScheme{next, between, beyond, (own + beyond) / 2});
         }
         return carried;
     }
@@ -159,32 +175,63 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
+    struct Cell {
+        double gain;
+        ByScheme carried;
+    };
+    // And what it leaves of `all` that the cells gain.
+    static std::pair<double, double> findMiddle(const std::vector<Cell>& cells, size_t scheme, double all) {
+        std::vector<std::pair<double, double>> ratios; // and gains
+        ratios.reserve(cells.size());
+        for (const Cell& cell : cells)
+            ratios.emplace_back(cell.gain / cell.carried[scheme], std::abs(cell.gain));
+        std::ranges::sort(ratios);
+        double sum = 0, left = 0, middle = 0;
+        for (const auto& [ratio, gain] : ratios)
+            if ((sum += gain) >= all / 2) {
+                middle = ratio;
+                break;
+            }
+        for (const Cell& cell : cells)
+            left += std::abs(cell.gain - middle * cell.carried[scheme]);
+        return {middle, left};
+    }
     // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
-    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell.
-    std::optional<FlowSources> findCarriedByMost(uint32_t mesh) const {
-        constexpr double near = 2, most = 0.6, notable = 0.02;
-        struct Cell {
-            double ratio, gain;
-        };
+    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell. The
+    // solver's scheme leaves the least of all. Where that is no less than if the flow carried nothing, the cells are
+    // too thick for its layers.
+    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+        constexpr double notable = 0.02;
+        std::vector<ByScheme> carried(sides_.balanced);
+        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    carried[i] = findCarriedThroughFaces(i);
+        });
         std::vector<Cell> cells;
         double all = 0, passing = 0;
-        forInside(mesh, [&](size_t cell, double gain, double carried, double) {
-            if (carried != 0)
-                cells.push_back({gain / carried, std::abs(gain)});
+        forInside(mesh, [&](size_t cell, double gain, double, double) {
+            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
+                return;
+            cells.push_back({gain, carried[cell]});
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
-        std::ranges::sort(cells, {}, &Cell::ratio);
-        double sum = 0;
-        const auto middle =
-            std::ranges::find_if(cells, [&](const Cell& cell) { return (sum += cell.gain) >= all / 2; });
-        if (all < notable * passing || middle == cells.end() || !(middle->ratio > 0))
-            return std::nullopt;
-        double agreeing = 0;
-        for (const Cell& cell : cells)
-            if (cell.ratio > middle->ratio / near && cell.ratio < middle->ratio * near)
-                agreeing += cell.gain;
-        return agreeing > most * all ? std::optional(FlowSources{middle->ratio}) : std::nullopt;
+        std::optional<Carried> found;
+        if (all < notable * passing)
+            return found;
+        ByScheme ratios{}, left{};
+        parallelFor(left.size(), 1, [&](size_t begin, size_t end) {
+            for (size_t scheme = begin; scheme < end; ++scheme)
+                std::tie(ratios[scheme], left[scheme]) = findMiddle(cells, scheme, all);
+        });
+        double least = all;
+        for (size_t scheme = 0; scheme < left.size(); ++scheme)
+            if (ratios[scheme] > 0 && left[scheme] < least) {
+                found = {FlowSources{ratios[scheme]}, scheme};
+                least = left[scheme];
+            }
+        return found;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     double findMade(size_t cell, const FlowSources& sources) const {
@@ -200,8 +247,9 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const FlowSources& sources, const std::set<int>& passed,
+    std::optional<Balance> findBalance(size_t cell, const Carried& told, const std::set<int>& passed,
                                        std::vector<const SideCells::Open*>& walls) const {
+        const auto& [sources, scheme] = told;
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
         Triplet slope = flows_.slopes[cell];
         const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
@@ -214,7 +262,7 @@ class FlowBalances {
             } else
                 walls.push_back(&open);
         const double carried =
-            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell));
+            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell)[scheme]);
         if (std::isnan(carried - in) || (!sources.made && std::abs(carried) > tooMuch * std::abs(in)))
             return std::nullopt;
         const auto conductivity = double(flows_.conductivities[cell]);

@@ -326,8 +326,7 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                     if (std::isnan(made[cell]) || (areHeatedApart[m] && sides_.cells[cell].mesh != m))
                         continue;
                     ++count;
-                    // What a flow takes along doesn't grow towards a wall, where it comes to rest.
-                    sum += std::isnan(made[before]) || !isSolid ? made[cell] : goOn(made[before], made[cell], ratio);
+                    sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     alike.compare(made[cell]);
                 }
                 areAlike[i] = isSolid && !sides_.cells[i].isSplit && alike; // prisms have errors of their own

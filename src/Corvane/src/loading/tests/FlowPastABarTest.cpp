@@ -42,7 +42,7 @@ class Balances {
 // of cells in front of its edges, and behind them, meet even ones along its sides.
 class FlowPastABar {
   public:
-    explicit FlowPastABar(double first) {
+    FlowPastABar(double first, bool isUpwind) : isUpwind_(isUpwind) {
         const std::vector<double> layers = makeLayers(first);
         for (size_t i = layers.size(); i-- > 0;)
             x_.push_back(-layers[i]);
@@ -93,6 +93,7 @@ class FlowPastABar {
     std::vector<double> x_, y_; // of the nodes
     std::vector<int> numbers_;  // of the cells; -1 in the bar
     int count_ = 0;
+    bool isUpwind_; // what passes a face is as in the cell before it, not between both
     Reals temperatures_;
     double heat_ = 0;
 };
@@ -101,7 +102,8 @@ void FlowPastABar::solve() {
     Balances balances(count_, int(x_.size()));
     std::vector<std::pair<int, double>> atWalls;
     const auto addFace = [&](int cell, int next, double flow, double area, double inOwn, double beyond) {
-        const double spread = area / (inOwn + beyond), share = inOwn / (inOwn + beyond); // of the next one, on the face
+        const double spread = area / (inOwn + beyond),
+                     share = isUpwind_ ? double(flow < 0) : inOwn / (inOwn + beyond); // of the next one, on the face
         for (const auto& [row, sign] : {std::pair(cell, 1), {next, -1}}) {
             balances.add(row, cell, sign * (flow * (1 - share) + spread));
             balances.add(row, next, sign * (flow * share - spread));
@@ -200,10 +202,11 @@ Node FlowPastABar::makeBase(bool hasVelocity) const {
 } // namespace
 
 TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {
-    for (const double first : {0.1, 0.03}) { // layer
-        const FlowPastABar flow(first);
-        for (const auto& [hasVelocity, inexact] : {std::pair(true, 0.04), {false, 0.12}}) {
-            SCOPED_TRACE(std::to_string(first) + (hasVelocity ? " with the velocity" : " without it"));
+    for (const auto& [first, isUpwind, most] : {std::tuple(0.1, false, 0.04), {0.03, false, 0.04}, {0.2, true, 0.08}}) {
+        const FlowPastABar flow(first, isUpwind);
+        for (const auto& [hasVelocity, inexact] : {std::pair(true, most), {false, 0.12}}) {
+            SCOPED_TRACE(std::to_string(first) + (isUpwind ? " upwind" : "") +
+                         (hasVelocity ? " with the velocity" : " without it"));
             open({flow.makeBase(hasVelocity)});
             run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
             const double heat = calculate("areaInt_x", "Bar", "Slope X") + calculate("areaInt_y", "Bar", "Slope Y");
