@@ -672,10 +672,11 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
             mixture.mix(type, values);
-            const std::vector<float> mixed = values;
-            if (faces_ == Faces::inCut || !mixture.isShared())
+            const bool isInCut = faces_ == Faces::inCut;
+            const std::vector<float> mixed = isInCut ? values : std::vector<float>();
+            if (isInCut || !mixture.isShared())
                 goOnToWalls(variable, values);
-            if (faces_ == Faces::inCut)
+            if (isInCut)
                 mixture.keepForCut(mixed, values);
             return;
         }

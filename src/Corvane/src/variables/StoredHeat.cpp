@@ -194,10 +194,13 @@ StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string&
     if (rises.empty())
         return {};
     StoredAtNodes stored{std::vector<StoredHeat::Seeming>(count), !content.factors.empty()};
+    std::vector<const FloatYOLVector*> factors;
+    for (const Variable* factor : content.factors)
+        factors.push_back(findValues(*factor));
     for (size_t i = 0; i < count; ++i) {
-        double taken = content.factors.empty() ? usualCapacity : 1;
-        for (const Variable* factor : content.factors)
-            taken *= double((*findValues(*factor))[i]);
+        double taken = factors.empty() ? usualCapacity : 1;
+        for (const FloatYOLVector* factor : factors)
+            taken *= double((*factor)[i]);
         if (!std::isnan(rises[i][0]))
             stored.heats[i] = {float(rises[i][0] * taken), float(rises[i][1] * taken)};
     }
