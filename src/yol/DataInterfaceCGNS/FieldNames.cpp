@@ -89,7 +89,7 @@ bool isOfAir(const std::string& species) {
 
 bool isOfFluid(const std::string& field) {
     const std::string plain = NameParseUtilities::toPlainLetters(field);
-    if (hasAny(plain, {"solid", "source", "heat", "stress", "diffusiv", "liquidfraction"})) // the last of what melts
+    if (hasAny(plain, {"solid", "source", "heat", "stress", "diffusiv"}) || NameParseUtilities::tellsMelting(field))
         return false;
     return hasAny(plain,
                   {"velocity", "pressure", "vorticity", "turbulen", "fraction", "concentration", "humidity", "moisture",
@@ -104,12 +104,11 @@ bool mayBeZeroInSolid(const std::string& field) {
         return isFormula(word) || std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
     });
     return !isOfFluid(field) &&
-           (tellsNothing || plain == "density" ||
-            hasAny(plain, {"solid",       "source",   "heat",      "stress",  "liquidfraction", "porosity",
-                           "temperature", "enthalpy", "energy",    "power",   "radiat",         "force",
-                           "gravity",     "accelera", "displace",  "deform",  "electr",         "magnet",
-                           "current",     "charge",   "potential", "voltage", "joule",          "conductivity",
-                           "scalar",      "user"}));
+           (tellsNothing || plain == "density" || NameParseUtilities::tellsMelting(field) ||
+            hasAny(plain, {"solid",  "source",       "heat",   "stress",  "porosity", "temperature", "enthalpy",
+                           "energy", "power",        "radiat", "force",   "gravity",  "accelera",    "displace",
+                           "deform", "electr",       "magnet", "current", "charge",   "potential",   "voltage",
+                           "joule",  "conductivity", "scalar", "user"}));
 }
 
 } // namespace yol::FieldNames

@@ -4,6 +4,9 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/Utf8.h"
 
+#include <algorithm>
+#include <array>
+
 namespace yol {
 
 bool NameParseUtilities::isLegalChar(char c) {
@@ -60,6 +63,14 @@ bool NameParseUtilities::hasWord(const std::string& name, const std::string& wor
 bool NameParseUtilities::tellsSpread(const std::string& name) {
     return hasWord(name, "rms") || hasWord(name, "deviation") ||
            toPlainLetters(name).find("rootmeansquare") != std::string::npos;
+}
+
+bool NameParseUtilities::tellsMelting(const std::string& name) {
+    const std::string plain = toPlainLetters(name);
+    static const std::array<std::string, 7> states = {"liquid", "solid", "melt", "melted", "molten", "frozen", "ice"};
+    return std::ranges::any_of(states, [&](const std::string& state) { // but "VolumeFractionLiquid" is that of a phase
+        return plain.find(state + "fraction") != std::string::npos || plain == "fraction" + state;
+    });
 }
 
 bool NameParseUtilities::isCleanNameChar(char c) {

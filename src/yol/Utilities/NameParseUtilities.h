@@ -27,6 +27,8 @@ struct NameParseUtilities {
     static bool hasWord(const std::string& name, const std::string& word);
     // How far values are from their mean, as TemperatureRMS does.
     static bool tellsSpread(const std::string& name);
+    // How much of a place has melted, or is solid yet, as LiquidFraction does.
+    static bool tellsMelting(const std::string& name);
 
     // For names that programs make or users type: stricter, so that they need no quoting anywhere.
     static bool isCleanNameChar(char);

@@ -666,8 +666,8 @@ CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fi
         return more;
     };
     using Heat = StoredHeat::Seeming;
-    return {findMore([](const Heat& heat, const StoredShare& share) { return share.counting * heat.byNearest; }),
-            findMore([](const Heat& heat, const StoredShare& share) { return share.otherwise * heat.now; })};
+    return {findMore([](const Heat& heat, const StoredShare& share) { return share.findByNearest(heat); }),
+            findMore([](const Heat& heat, const StoredShare& share) { return share.findOtherwise(heat); })};
 }
 
 // By domain; none in those that can't warm up or cool down. `made`: by volume and cell, `flows`: outwards, by area.
@@ -698,7 +698,9 @@ std::vector<std::vector<GuessedHeat>> CellBalances::findGuessedHeats(const std::
             heat.byNearest = more.byNearest[open.cell] * share;
             heat.warming = inside.stored[open.cell] * cell.volume * share;
             heat.stored = std::abs(more.byShare[open.cell] * share);
-            heat.hidden = inside.byTimesteps.seeming[open.cell].findHidden(made[open.cell]) * cell.volume * share;
+            heat.hidden = inside.byTimesteps.shares[cell.mesh].findHidden(inside.byTimesteps.seeming[open.cell],
+                                                                          made[open.cell]) *
+                          cell.volume * share;
         } else
             heat.stored = std::max(-made[open.cell] * cell.volume * share, 0.f);
     }

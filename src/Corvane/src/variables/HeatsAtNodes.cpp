@@ -220,10 +220,12 @@ StoredShare findShare(const TemperatureAtNodes& solid, const ScratchList<char>& 
     double passing = 0;
     for (size_t i = 0; i < solid.stored.heats.size(); ++i)
         if (const auto& [heat, volume] = balances[i]; areNear[i] && !isOnSide[i] && volume > 0 && !std::isnan(heat)) {
-            inside.push_back({-heat, double(solid.stored.heats[i].now) * volume, volume});
+            inside.push_back({-heat, double(solid.stored.heats[i].now) * volume, volume,
+                              double(solid.stored.heats[i].melting) * volume});
             passing += std::abs(heat);
         }
-    return StoredShare::find(inside, passing, {solid.conductivities[0] != nullptr, solid.stored.isCapacityKnown});
+    return StoredShare::find(std::move(inside), passing,
+                             {solid.conductivities[0] != nullptr, solid.stored.isCapacityKnown});
 }
 
 // What is made at each node, by volume: on sides as much as at the next ones. `uneven`: as above, if wanted.
@@ -253,21 +255,21 @@ std::vector<GuessedHeat> findGuessedHeats(const TemperatureAtNodes& solid, const
     const auto findMore = [&](float GuessedHeat::*part, auto findOther) {
         SharedArray<Balance> more(balances);
         for (size_t i = 0; i < stored.size(); ++i)
-            more[i].heat = double(findOther(stored[i]) - share.counting * stored[i].now) * more[i].volume;
+            more[i].heat = double(findOther(stored[i]) - share.findStored(stored[i])) * more[i].volume;
         const std::vector<double> madeMore = findMade(*solid.mesh, more, areNear, isOnSide);
         for (size_t i = 0; i < stored.size(); ++i)
             if (isOnSide[i] && !std::isnan(madeMore[i]))
                 guessed[i].*part = float(more[i].heat - madeMore[i] * more[i].volume);
     };
-    findMore(&GuessedHeat::byNearest, [&](const StoredHeat::Seeming& heat) { return share.counting * heat.byNearest; });
+    findMore(&GuessedHeat::byNearest, [&](const StoredHeat::Seeming& heat) { return share.findByNearest(heat); });
     if (share.otherwise != share.counting)
-        findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.otherwise * heat.now; });
+        findMore(&GuessedHeat::stored, [&](const StoredHeat::Seeming& heat) { return share.findOtherwise(heat); });
     for (size_t i = 0; i < stored.size(); ++i) {
         guessed[i].stored = std::abs(guessed[i].stored);
         if (!isOnSide[i])
             continue;
-        guessed[i].warming = float(share.counting * stored[i].now * balances[i].volume);
-        guessed[i].hidden = float(double(stored[i].findHidden(float(made[i]))) * balances[i].volume);
+        guessed[i].warming = float(share.findStored(stored[i]) * balances[i].volume);
+        guessed[i].hidden = float(double(share.findHidden(stored[i], float(made[i]))) * balances[i].volume);
     }
     return guessed;
 }
@@ -284,7 +286,7 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     const StoredShare share = findShare(solid, areFarther, isOnSide, balances);
     for (size_t i = 0; i < stored.size(); ++i)
         if (areFarther[i])
-            balances[i].heat += double(share.counting * stored[i].now) * balances[i].volume;
+            balances[i].heat += double(share.findStored(stored[i])) * balances[i].volume;
     double uneven = 0;
     const std::vector<double> made = findMade(*solid.mesh, balances, areNear, isOnSide, &uneven);
     std::vector<double> heats(isOnSide.size()), untold(isOnSide.size());

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/readInElements.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -73,6 +74,25 @@ static HeatContent findHeatContent(const std::string& domain, const std::string&
     return {temperature};
 }
 
+// What part of a solid is liquid, or still solid. None where the results don't tell it, or the heat for that counts
+// already.
+static std::string findMelting(const std::string& domain, const std::string& temperature, const HeatContent& content,
+                               const TROVDIImp& results) {
+    const auto& names = results.getVariableInfoMap();
+    const auto found = std::ranges::find_if(names, [&](const auto& each) {
+        return NameParseUtilities::tellsMelting(each.first) && results.hasVariable(each.first, domain);
+    });
+    return found == names.end() || content.variable != temperature ? "" : found->first;
+}
+
+// `capacity`: by volume. Some solvers let it count what a solid takes to melt.
+static StoredHeat::Seeming findSeeming(double capacity, const std::array<double, 2>& rises,
+                                       const std::array<double, 2>& melting) {
+    const double latent = capacity > mostCapacity ? 0 : latentOfWax;
+    return {float(capacity * rises[0]), float(capacity * rises[1]), float(latent * melting[0]),
+            float(latent * melting[1])};
+}
+
 StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results)
     : mesh_(mesh), results_(results) {
     const HeatContent content = findHeatContent(mesh.getName(), temperature, results, [](const Variable& values) {
@@ -80,19 +100,23 @@ StoredHeat::StoredHeat(const DomainGeometry& mesh, const std::string& temperatur
     });
     for (const Variable* factor : content.factors)
         factors_.emplace_back(*factor, mesh);
-    readSteps(content.variable);
+    steps_ = readSteps(content.variable);
+    if (const std::string melting = findMelting(mesh.getName(), temperature, content, results); !melting.empty())
+        ofMelting_ = readSteps(melting);
 }
 
-void StoredHeat::readSteps(const std::string& variable) {
+std::vector<StoredHeat::Step> StoredHeat::readSteps(const std::string& variable) const {
+    std::vector<Step> steps;
     const auto read = [&](const std::vector<Instant>& instants) {
-        steps_.clear();
+        steps.clear();
         for (const Instant& instant : instants)
             if (std::shared_ptr<const Variable> values = readInElements(variable, mesh_, results_, instant.timestep))
-                steps_.push_back({instant, values, ElementValues(*values, mesh_)});
-        return steps_.size() == instants.size();
+                steps.push_back({instant, values, ElementValues(*values, mesh_)});
+        return steps.size() == instants.size();
     };
     if (!read(findSteps(results_)) && !read(findInstantsAround(results_, stepsForRate)))
-        steps_.clear();
+        steps.clear();
+    return steps;
 }
 
 double StoredHeat::findRate(const Shape& element, size_t from) const {
@@ -138,6 +162,18 @@ float StoredHeat::Seeming::findHidden(float made) const {
     return isOpposite && isSteady && std::abs(made) > times * std::abs(now) ? std::abs(made) : 0;
 }
 
+std::array<double, 2> StoredHeat::findRates(const std::vector<Step>& steps, const Shape& element) {
+    std::array<double, 2> rates{};
+    for (const Step& step : steps) {
+        if (!step.values.has(element))
+            return {};
+        const auto value = double(step.values[element].x());
+        rates[0] += step.instant.share * value;
+        rates[1] += step.instant.shareOfNearest * value;
+    }
+    return rates;
+}
+
 StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
     double taken = factors_.empty() ? usualCapacity : 1;
     for (const ElementValues& factor : factors_) {
@@ -145,25 +181,17 @@ StoredHeat::Seeming StoredHeat::operator()(const Shape& element) const {
             return {};
         taken *= double(factor[element].x());
     }
-    double rise = 0, byNearest = 0;
-    for (const Step& step : steps_) {
-        if (!step.values.has(element))
-            return {};
-        const auto value = double(step.values[element].x());
-        rise += step.instant.share * value;
-        byNearest += step.instant.shareOfNearest * value;
-    }
-    return {float(rise * taken), float(byNearest * taken)};
+    return findSeeming(taken, findRates(steps_, element), findRates(ofMelting_, element));
 }
 
-// At each node how fast the temperature rises, and that by the nearest timestep; none where one of them lacks it.
-static std::vector<std::array<double, 2>> readRises(const DomainGeometry& mesh, const std::string& temperature,
+// At each node how fast a value rises, and that by the nearest timestep; none where one of them lacks it.
+static std::vector<std::array<double, 2>> readRises(const DomainGeometry& mesh, const std::string& variable,
                                                     TROVDIImp& results, const std::vector<Instant>& instants) {
     const size_t count = mesh.getVertices().size();
     std::vector<std::array<double, 2>> rises(instants.empty() ? 0 : count);
     for (const Instant& instant : instants)
         try {
-            const trovdi::DIFieldData read = results.readVertexVariable(temperature, mesh.getName(), instant.timestep);
+            const trovdi::DIFieldData read = results.readVertexVariable(variable, mesh.getName(), instant.timestep);
             if (read.undefined || read.components != 1 || read.values.size() != count)
                 return {};
             parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
@@ -188,11 +216,18 @@ StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string&
     };
     const HeatContent content = findHeatContent(mesh.getName(), temperature, results,
                                                 [&](const Variable& values) { return findValues(values) != nullptr; });
-    std::vector<std::array<double, 2>> rises = readRises(mesh, content.variable, results, findSteps(results));
-    if (rises.empty())
-        rises = readRises(mesh, content.variable, results, findInstantsAround(results, stepsForRate));
+    const auto read = [&](const std::string& variable) {
+        std::vector<std::array<double, 2>> rises = readRises(mesh, variable, results, findSteps(results));
+        return rises.empty() ? readRises(mesh, variable, results, findInstantsAround(results, stepsForRate)) : rises;
+    };
+    const std::vector<std::array<double, 2>> rises = read(content.variable);
     if (rises.empty())
         return {};
+    const std::string fraction = findMelting(mesh.getName(), temperature, content, results);
+    std::vector<std::array<double, 2>> melting;
+    if (!fraction.empty())
+        melting = read(fraction);
+    melting.resize(count);
     StoredAtNodes stored{std::vector<StoredHeat::Seeming>(count), !content.factors.empty()};
     std::vector<const FloatYOLVector*> factors;
     for (const Variable* factor : content.factors)
@@ -202,7 +237,8 @@ StoredAtNodes StoredAtNodes::find(const DomainGeometry& mesh, const std::string&
         for (const FloatYOLVector* factor : factors)
             taken *= double((*factor)[i]);
         if (!std::isnan(rises[i][0]))
-            stored.heats[i] = {float(rises[i][0] * taken), float(rises[i][1] * taken)};
+            stored.heats[i] =
+                findSeeming(taken, rises[i], std::isnan(melting[i][0]) ? std::array<double, 2>() : melting[i]);
     }
     return stored;
 }

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/InstantsAround.h"
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,8 @@ namespace yol {
 
 // What solids take to warm up, in J/m^3/K. Hardly any takes three times as much.
 constexpr double usualCapacity = 2e6, mostCapacity = 3 * usualCapacity;
+// What wax takes to melt, in J/m^3. Metals take five to ten times as much.
+constexpr double latentOfWax = 2e8;
 
 // What tells how much heat a solid stores: a value that rises with it, and what that is to be multiplied by to be heat
 // by volume. None of these where the results don't tell it.
@@ -25,6 +28,10 @@ class StoredHeat {
     struct Seeming { // by volume and time; 0 where nothing tells it
         float now = 0;
         float byNearest = 0; // of the other timesteps alone
+        // The same that it would take to melt, if it did so like wax; 0 where the former counts that. Less than 0 where
+        // it freezes, or where it melts if the results tell what is still solid.
+        float melting = 0;
+        float meltingByNearest = 0;
 
         // What a place may take beyond this as the next ones inside do, by volume: they melt or dry, where much heat
         // goes in and they hardly get warmer, or freeze. `made`: what seems to be made here as it is there.
@@ -45,7 +52,10 @@ class StoredHeat {
         std::shared_ptr<const Variable> variable;
         ElementValues values;
     };
-    void readSteps(const std::string& variable); // which takes as long for each timestep as for the one that is shown
+    // Takes as long for each timestep as for the one that is shown.
+    std::vector<Step> readSteps(const std::string& variable) const;
+    // How fast the values change, and that by the nearest timestep; 0 where one of them lacks it.
+    static std::array<double, 2> findRates(const std::vector<Step>& steps, const Shape& element);
     // From one timestep to the next; not a number where the results lack them.
     double findRate(const Shape& element, size_t from) const;
 
@@ -53,6 +63,7 @@ class StoredHeat {
     TROVDIImp& results_;
     std::vector<Step> steps_; // two to five; none where no other one tells how the temperatures change
     std::vector<ElementValues> factors_;
+    std::vector<Step> ofMelting_; // none where nothing else tells how much melts
 };
 
 // The same at the nodes of a solid.

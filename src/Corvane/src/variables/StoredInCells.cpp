@@ -35,13 +35,15 @@ StoredInCells StoredInCells::find(const std::vector<TemperatureInCells>& fields,
     for (size_t i = sides.atSides; i < sides.balanced; ++i)
         if (const uint32_t m = sides.cells[i].mesh; fields[m].stored.heatIn && !std::isnan(gains[i].net)) {
             const double volume = double(sides.cells[i].volume);
-            inside[m].push_back({double(gains[i].net), double(stored.seeming[i].now) * volume, volume});
+            inside[m].push_back({double(gains[i].net), double(stored.seeming[i].now) * volume, volume,
+                                 double(stored.seeming[i].melting) * volume});
             passing[m] += double(gains[i].all);
         }
     for (size_t m = 0; m < fields.size(); ++m) {
         const TemperatureInCells::Storage& storage = fields[m].stored;
-        stored.shares.push_back(StoredShare::find(
-            inside[m], passing[m], {fields[m].conductivityIn != nullptr, storage.isCapacityKnown, storage.isKnown}));
+        stored.shares.push_back(
+            StoredShare::find(std::move(inside[m]), passing[m],
+                              {fields[m].conductivityIn != nullptr, storage.isCapacityKnown, storage.isKnown}));
     }
     return stored;
 }
@@ -49,7 +51,7 @@ StoredInCells StoredInCells::find(const std::vector<TemperatureInCells>& fields,
 std::vector<float> StoredInCells::findCounting(const SideCells& sides) const {
     std::vector<float> heats(seeming.size());
     for (size_t i = 0; i < heats.size(); ++i)
-        heats[i] = seeming[i].now * shares[sides.cells[i].mesh].counting;
+        heats[i] = shares[sides.cells[i].mesh].findStored(seeming[i]);
     return heats;
 }
 

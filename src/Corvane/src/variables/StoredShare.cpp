@@ -1,7 +1,6 @@
 #include "Corvane/src/variables/StoredShare.h"
 
-#include "Corvane/src/variables/StoredHeat.h"
-
+#include <algorithm>
 #include <cmath>
 
 namespace yol {
@@ -58,9 +57,47 @@ class Fit {
     double volume_ = 0, gained_ = 0, stored_ = 0, products_ = 0, squares_ = 0;
 };
 
+// How much more the parts take to melt than wax would, as those tell it that melt more than they get warmer; 0 where
+// they don't.
+double findMelting(std::span<const StoredShare::Part> parts) {
+    constexpr double close = 0.5;
+    const auto forMelting = [&](auto use) {
+        for (const StoredShare::Part& part : parts)
+            if (std::abs(part.melting) > std::abs(part.stored))
+                use(part, part.gained - part.stored);
+    };
+    double products = 0, squares = 0, warming = 0, rest = 0, left = 0;
+    forMelting([&](const StoredShare::Part& part, double more) {
+        products += more * part.melting / part.volume;
+        squares += part.melting * part.melting / part.volume;
+        warming += part.stored * part.melting / part.volume;
+    });
+    if (!(products * warming > 0)) // what melts takes heat, and gets warmer
+        return 0;
+    const double share = products / squares;
+    forMelting([&](const StoredShare::Part& part, double more) {
+        rest += std::abs(more);
+        left += std::abs(more - share * part.melting);
+    });
+    return left < close * rest ? share : 0;
+}
+
 } // namespace
 
-StoredShare StoredShare::find(std::span<const Part> inside, double passing, const Known& known) {
+float StoredShare::findHidden(const StoredHeat::Seeming& heat, float made) const {
+    return std::max(heat.findHidden(made), melting == 0 ? std::abs(heat.melting) : 0);
+}
+
+StoredShare StoredShare::find(std::vector<Part> inside, double passing, const Known& known) {
+    const double melting = findMelting(inside);
+    for (Part& part : inside)
+        part.gained -= melting * part.melting;
+    StoredShare share = findOfWarming(inside, passing, known);
+    share.melting = float(melting);
+    return share;
+}
+
+StoredShare StoredShare::findOfWarming(std::span<const Part> inside, double passing, const Known& known) {
     constexpr double hardlyAny = 1e-3;
     constexpr double ofBestConductor = 0.004f; // that takes the usual heat, if others conduct 1 W/m/K
     const auto take = [](double share) { return StoredShare{float(share), float(share)}; };

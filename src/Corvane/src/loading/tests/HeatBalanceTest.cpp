@@ -1642,18 +1642,26 @@ TEST_F(HeatBalances, NameAWallWhereWhatWarmsUpTheCellsHidesItsHeat) {
 }
 
 // A plate melts from its hot side on: the cell behind the last one takes 4 W/m^3 and hardly gets warmer. Only its
-// enthalpy tells that the last one doesn't do so any more.
-TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyAndNameThatWithoutIt) {
-    constexpr double step = 1e6, density = 4000, heatCapacity = 500; // s, kg/m^3, J/kg/K
+// enthalpy, or how much of it is liquid, tells that the last one doesn't do so any more. Where only the last one melts,
+// the liquid tells that it takes heat, but not how much.
+TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyOrLiquidAndNameThatWithoutThem) {
+    constexpr double step = 1e6, density = 4000, heatCapacity = 500, latent = 4e8; // s, kg/m^3, J/kg/K, J/m^3
     const struct {
         const char* name;
         Reals temperatures; // in a row from the closed side, in cells or at nodes
-        bool areAtNodes, isEnthalpyKnown;
-    } cases[] = {{"in cells", {300, 300.1, 300.3, 300.6, 304.9}, false, false},
-                 {"in cells, with its enthalpy", {300, 300.1, 300.3, 300.6, 304.9}, false, true},
-                 {"at nodes", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, false},
-                 {"at nodes, with its enthalpy", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, true}};
-    for (const auto& [name, inRow, areAtNodes, isEnthalpyKnown] : cases) {
+        bool areAtNodes;
+        const char* telling; // field
+        size_t behind = 1;   // the hot side lies what melts
+    } cases[] = {{"in cells", {300, 300.1, 300.3, 300.6, 304.9}, false, ""},
+                 {"in cells, with its enthalpy", {300, 300.1, 300.3, 300.6, 304.9}, false, "Enthalpy"},
+                 {"in cells, with what is liquid", {300, 300.1, 300.3, 300.6, 304.9}, false, "LiquidFraction"},
+                 {"in cells, with what is solid", {300, 300.1, 300.3, 300.6, 304.9}, false, "Solid Fraction"},
+                 {"in the last cells", {300, 300.1, 300.3, 300.6, 301}, false, "MeltFraction", 0},
+                 {"at nodes", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, ""},
+                 {"at nodes, with its enthalpy", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, "Enthalpy"},
+                 {"at nodes, with what is liquid", {300, 300.05, 300.2, 300.45, 300.8, 305.15}, true, "LiquidFraction"},
+                 {"at the last nodes", {300, 300.05, 300.2, 300.45, 300.8, 301.25}, true, "MeltFraction", 0}};
+    for (const auto& [name, inRow, areAtNodes, telling, behind] : cases) {
         SCOPED_TRACE(name);
         const size_t count = inRow.size() * (areAtNodes ? 16 : 9);
         Nodes sides = {
@@ -1664,18 +1672,22 @@ TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyAndNameThatWithoutIt) 
         sides.push_back(condition("Hot", "Vertex", {6, 1, 1, 6, 4, 4}));
         Nodes parts = {conditions(sides)};
         for (int i = 0; i < 3; ++i) {
-            Reals temperatures, enthalpies;
+            Reals temperatures, enthalpies, liquid, solid;
             for (size_t place = 0; place < count; ++place) {
                 const double before = inRow[place % inRow.size()], since = step * (i - 2) / density; // m^3 s/kg
-                const bool isMelting = place % inRow.size() == inRow.size() - 2;
+                const bool isMelting = place % inRow.size() == inRow.size() - 1 - behind;
                 temperatures.push_back(before + 0.1 * since / heatCapacity);
                 enthalpies.push_back(heatCapacity * (before - 300) + (isMelting ? 4 : 0.1) * since);
+                liquid.push_back(isMelting ? 0.5 + 3.9 * since * density / latent : place % inRow.size() / 5);
+                solid.push_back(1 - liquid.back());
             }
             Nodes fields = {location(areAtNodes ? "Vertex" : "CellCenter"), array("Temperature", temperatures),
                             array("ThermalConductivity", Reals(count, 1)), array("Density", Reals(count, density)),
                             array("SpecificHeatPressure", Reals(count, heatCapacity))};
-            if (isEnthalpyKnown)
-                fields.push_back(array("Enthalpy", enthalpies));
+            if (*telling)
+                fields.push_back(array(telling, telling == std::string("Enthalpy")         ? enthalpies
+                                                : telling == std::string("Solid Fraction") ? solid
+                                                                                           : liquid));
             parts.push_back(solution("Step" + std::to_string(i), fields));
         }
         open({base("Base", 3,
@@ -1683,8 +1695,9 @@ TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyAndNameThatWithoutIt) 
                     with(zone("Plate", {6, 4, 4, 5, 3, 3, 0, 0, 0}, lattice(6, 4, 4)), parts)})});
         warnings.clear();
         const double in = findHeatInto("Hot") / 9;
-        EXPECT_TRUE(!isEnthalpyKnown || std::abs(in - 4.4) < 0.01) << in;
-        EXPECT_EQ(allWarnings().find("through 'Hot'") == std::string::npos, isEnthalpyKnown) << allWarnings();
+        const bool isKnown = *telling && behind > 0;
+        EXPECT_TRUE(!isKnown || std::abs(in - 4.4) < 0.01) << in;
+        EXPECT_EQ(allWarnings().find("through 'Hot'") == std::string::npos, isKnown) << allWarnings();
     }
 }
 
