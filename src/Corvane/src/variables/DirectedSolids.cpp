@@ -10,10 +10,14 @@ namespace yol {
 
 namespace {
 
-// Of the cells inside a solid: squares and products of what each gains along X, Y and Z, and of its volume.
+// What comes into a cell along X, Y and Z if it conducts alike in all directions, and with a minus what it stores as it
+// warms up.
+using Gain = Eigen::Vector4d;
+
+// Of the cells inside a solid: squares and products of what each gains, and of its volume.
 class Sums {
   public:
-    void add(const Eigen::Vector3d& gain, double volume) {
+    void add(const Gain& gain, double volume) {
         gains_ += gain * gain.transpose();
         withVolume_ += gain * volume;
         volume_ += volume * volume;
@@ -24,23 +28,23 @@ class Sums {
 
   private:
     // Beside what all of the cells gain by their volume.
-    Eigen::Matrix3d findUneven() const { return gains_ - withVolume_ * withVolume_.transpose() / volume_; }
-    static Eigen::Vector3d fit(const Eigen::Matrix3d& uneven);
+    Eigen::Matrix4d findUneven() const { return gains_ - withVolume_ * withVolume_.transpose() / volume_; }
+    static Gain fit(const Eigen::Matrix4d& uneven);
     bool areManyUnlike() const;
 
-    Eigen::Matrix3d gains_ = Eigen::Matrix3d::Zero();
-    Eigen::Vector3d withVolume_ = Eigen::Vector3d::Zero();
+    Eigen::Matrix4d gains_ = Eigen::Matrix4d::Zero();
+    Gain withVolume_ = Gain::Zero();
     double volume_ = 0;
     std::vector<double> alike_; // what the cells gain by their volume if they conduct alike in all directions
 };
 
 // The ratios with which the cells gain least; 0 along axes on which hardly anything depends.
-Eigen::Vector3d Sums::fit(const Eigen::Matrix3d& uneven) {
+Gain Sums::fit(const Eigen::Matrix4d& uneven) {
     constexpr double clear = 20;       // beside what is left, in squares
     constexpr double hardlyAny = 1e-4; // no solid conducts so much better along one axis than along another
-    const Eigen::Vector3d sizes = uneven.diagonal().cwiseSqrt();
+    const Gain sizes = uneven.diagonal().cwiseSqrt();
     std::vector<long> axes;
-    for (long axis = 0; axis < 3; ++axis)
+    for (long axis = 0; axis < sizes.size(); ++axis)
         if (sizes[axis] > hardlyAny * sizes.maxCoeff())
             axes.push_back(axis);
     while (axes.size() > 1) {
@@ -50,13 +54,13 @@ Eigen::Vector3d Sums::fit(const Eigen::Matrix3d& uneven) {
         parts *= parts.sum() < 0 ? -1 : 1;
         const auto least = std::ranges::min_element(parts);
         if (*least > 0 && *least * *least > clear * solver.eigenvalues()[0]) {
-            Eigen::Vector3d ratios = Eigen::Vector3d::Zero();
+            Gain ratios = Gain::Zero();
             ratios(axes) = parts.cwiseQuotient(sizes(axes));
-            return ratios / ratios.maxCoeff();
+            return ratios / ratios.head<3>().maxCoeff();
         }
         axes.erase(axes.begin() + (least - parts.begin()));
     }
-    return Eigen::Vector3d::Zero();
+    return Gain::Zero();
 }
 
 // A few amounts any ratios may fit by chance, such as those that heaters make in a solid.
@@ -75,27 +79,27 @@ bool Sums::areManyUnlike() const {
 }
 
 std::optional<Triplet> Sums::findRatios() const {
-    constexpr double byFar = 20, negligible = 0.0025; // of squares
+    constexpr double byFar = 20, negligible = 0.0025, rounding = 1e-5; // of squares
     constexpr double alike = 0.8;
     if (volume_ == 0)
         return {};
-    const Eigen::Matrix3d uneven = findUneven();
-    const auto findSize = [&](const Eigen::Vector3d& ratios) { return ratios.cwiseAbs2().dot(uneven.diagonal()); };
-    const auto findLeftOver = [&](const Eigen::Vector3d& ratios) {
-        return ratios.dot(uneven * ratios) / findSize(ratios);
-    };
+    const Eigen::Matrix4d uneven = findUneven();
+    const auto findSize = [&](const Gain& ratios) { return ratios.cwiseAbs2().dot(uneven.diagonal()); };
+    const auto findLeftOver = [&](const Gain& ratios) { return ratios.dot(uneven * ratios) / findSize(ratios); };
     // Where the temperature goes on evenly along an axis, nothing tells the conductivity, and nothing needs it.
-    const Eigen::Vector3d fitted = fit(uneven), others = (fitted.array() == 0).cast<double>(), ratios = fitted + others;
-    if (!(findLeftOver(fitted) * byFar < findLeftOver(Eigen::Vector3d::Ones())) ||
-        findSize(others) > negligible * findSize(fitted) || ratios.minCoeff() > alike || !areManyUnlike())
+    const Gain fitted = fit(uneven), others = (fitted.array() == 0).cast<double>(), ratios = fitted + others;
+    const double leftOver = findLeftOver(Gain::Ones());
+    if (leftOver < rounding || !(findLeftOver(fitted) * byFar < leftOver) ||
+        findSize(others) > negligible * findSize(fitted) || ratios.head<3>().minCoeff() > alike || !areManyUnlike())
         return {};
     return Triplet(float(ratios[0]), float(ratios[1]), float(ratios[2]));
 }
 
-// What flows into a cell along each axis, if it conducts alike in all directions.
-Eigen::Vector3d findGain(const CellFlows& inside, size_t cell) {
+Gain findGain(const CellFlows& inside, size_t cell) {
     const SideCells& sides = inside.sides;
-    Eigen::Vector3d gain = Eigen::Vector3d::Zero();
+    Gain gain = Gain::Zero();
+    if (!inside.stored.empty())
+        gain[3] = -double(inside.stored[cell] * sides.cells[cell].volume);
     for (const SideCells::Link& link : sides.linksOf(cell)) {
         const auto own = double(inside.conductivities[cell]), other = double(inside.conductivities[link.cell]),
                    inOwn = double(link.inOwn), conductivity = 1 / (inOwn / own + (1 - inOwn) / other),
@@ -112,7 +116,7 @@ Eigen::Vector3d findGain(const CellFlows& inside, size_t cell) {
 
 std::vector<Sums> addUp(const CellFlows& inside) {
     const SideCells& sides = inside.sides;
-    std::vector<Eigen::Vector3d> gains(sides.balanced - sides.atSides);
+    std::vector<Gain> gains(sides.balanced - sides.atSides);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             gains[i] = findGain(inside, sides.atSides + i);

@@ -8,8 +8,8 @@ namespace yol {
 
 // Solids that conduct better in some directions than in others, such as boards, windings and battery cells, though
 // their file has one conductivity. Their cells tell it: what these gain along each axis adds up to the heat that they
-// make only if it counts as much as the solid conducts that way. How well it conducts as a whole they don't tell, but
-// the solids that it touches do.
+// make or store only if it counts as much as the solid conducts that way. How well it conducts as a whole they don't
+// tell, but the solids that it touches do.
 class DirectedSolids {
   public:
     static DirectedSolids find(const CellFlows& inside);

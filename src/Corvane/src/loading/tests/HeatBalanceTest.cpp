@@ -1701,6 +1701,45 @@ TEST_F(HeatBalances, TellWhatMeltsBehindAWallByItsEnthalpyOrLiquidAndNameThatWit
     }
 }
 
+// A tray that warms up fastest at its rim. What its cells gain along the axes adds up to that, and not to the same in
+// all cells, as it would if the tray conducted less well along X.
+TEST_F(HeatBalances, TellARimThatWarmsUpFromASolidThatConductsBetterAlongAnAxis) {
+    constexpr double step = 1e4, density = 4000, heatCapacity = 500, even = 6; // s, kg/m^3, J/kg/K, W/m^3
+    constexpr int length = 12, width = 3, height = 3;
+    // With 0.3 times the conductivity along X, all cells would gain the same.
+    const double ratio = 0.3, bend = 2 * std::cosh(1) - 2, wave = std::acos(1 - ratio * bend / 2);
+    const auto along = [](double x) { return std::exp(x - length) * 200; };
+    Nodes sides = {condition("Around 1", "Vertex", {1, 1, 1, length + 1, 1, height + 1}),
+                   condition("Around 2", "Vertex", {1, width + 1, 1, length + 1, width + 1, height + 1}),
+                   condition("Around 3", "Vertex", {1, 1, 1, length + 1, width + 1, 1})};
+    for (Node& side : sides)
+        side.data = "BCSymmetryPlane";
+    sides.push_back(condition("Hot", "Vertex", {length + 1, 1, 1, length + 1, width + 1, height + 1}));
+    Nodes parts = {conditions(sides)};
+    for (int i = 0; i < 3; ++i) {
+        Reals temperatures;
+        for (int place = 0; place < length * width * height; ++place) {
+            const double x = place % length + 0.5, z = place / (length * width) + 0.5,
+                         own = along(x) * std::cos(wave * z), stored = even + (1 - ratio) * bend * own;
+            temperatures.push_back(300 + own + even * z * z / 2 + stored * step * (i - 2) / density / heatCapacity);
+        }
+        parts.push_back(solution("Step" + std::to_string(i),
+                                 {location("CellCenter"), array("Temperature", temperatures),
+                                  array("ThermalConductivity", Reals(temperatures.size(), 1)),
+                                  array("Density", Reals(temperatures.size(), density)),
+                                  array("SpecificHeatPressure", Reals(temperatures.size(), heatCapacity))}));
+    }
+    open({base("Base", 3,
+               {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                with(zone("Tray", {length + 1, width + 1, height + 1, length, width, height, 0, 0, 0},
+                          lattice(length + 1, width + 1, height + 1)),
+                     parts)})});
+    double in = 0;
+    for (double z = 0.5; z < height; ++z)
+        in += width * (along(length + 0.5) - along(length - 0.5)) * std::cos(wave * z);
+    EXPECT_NEAR(findHeatInto("Hot"), in, 0.15 * in); // the cells in its edge share it with the side above
+}
+
 // The timesteps around tell well what a die stores whose side swings: also when hardly any heat passes that for a
 // moment. Where the side becomes hot at once between two timesteps, they don't.
 TEST_F(HeatBalances, NameAHotSideOnlyWhereItChangesAtOnce) {
