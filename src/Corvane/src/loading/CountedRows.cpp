@@ -143,7 +143,7 @@ void warnOfRowsInTable(const ZAQObject& table) {
     const CountingFormulas formulas = readCountingFormulas();
     warnOfOthersAtPlaces(formulas, &table, {});
     warnOfSpeeds(findSpeeds(formulas, &table));
-    warnOfFlowsInTable(table);
+    warnOfOtherFlows(formulas, &table);
     findCountedFlows(formulas); // to be remembered
 }
 

@@ -1258,6 +1258,29 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
     EXPECT_EQ(errors, Names());
 }
 
+// A session that was written for a slower flow: no results have been replaced.
+TEST_F(CgnsMachines, NameTheDynamicPressureOfAMacroThatNoFlowHas) {
+    loadMachine("pump", resultswriter::writePumpAnnulus);
+    MachineAsCgns machine;
+    machine.velocityAt = [](const Triplet&) { return Triplet(0, 0, 80); };
+    machine.write(folder + "at 80.cgns", caseName);
+    loadFile("at 80.cgns");
+    for (const char* pressure : {"32 [bar]", "12.5 [bar]"}) {
+        runMacro("cpPolar.cse", {{"Boundary", "Rotor Blade"},
+                                 {"Slice Normal", "Z"},
+                                 {"Slice Position", "0 [m]"},
+                                 {"Plot Axis", "X"},
+                                 {"Free Stream Pressure", "1 [bar]"},
+                                 {"Dynamic Pressure", pressure}});
+        warnings.clear(); // there may be no blade
+        run("> table save=" + folder + "cp.csv, name=Cp Polar Plot\n");
+        const std::string all = StringUtilities::vectorToString(warnings, "\n"),
+                          told = "has a dynamic pressure of 32 [bar] now, but these still count with";
+        EXPECT_EQ(all.find(told) != std::string::npos, pressure == std::string("12.5 [bar]")) << all;
+        warnings.clear();
+    }
+}
+
 // Nor do their torques.
 TEST_F(CgnsMachines, DontAddUpWhereRowsHaveUnlikePassages) {
     for (const bool arePassages : {false, true}) {
