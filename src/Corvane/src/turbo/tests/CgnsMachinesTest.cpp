@@ -1136,8 +1136,10 @@ TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
         make("TABLE:Macro\nTABLE CELLS:", "A1 = \"=Flow / Power\"; A2 = \"=Hourly\"\nEND");
         run("> table save=" + folder + "macro.csv, name=Macro\n");
     };
-    runWith(passages, "957 [rev min^-1]"); // rounded
-    EXPECT_EQ(warnings, Names());
+    for (const char* speed : {"957 [rev min^-1]", "2 * pi * 15.9 [Hz]", "1440 [rpm] / 1.5"}) { // or of a generator
+        runWith(passages, speed);
+        EXPECT_EQ(warnings, Names()) << speed;
+    }
     runWith(passages, "1900 [rev min^-1]");
     EXPECT_TRUE(wasTold("Nothing turns at 1900 rpm in these results, but these count with it: 'Power'."));
     runWith(passages + 1, "Angular Velocity");
