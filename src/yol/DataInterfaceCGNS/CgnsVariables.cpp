@@ -364,6 +364,17 @@ trovdi::DIVariableInfo makeInfo(const CgnsVariables::Entry& entry, bool isVector
     return info;
 }
 
+// `phases` gets the phase of what depends on the frame.
+std::string findNameInFrame(const Unnamed& variable, bool hasRotor, bool translate, std::set<std::string>& phases) {
+    const std::string name = translate && variable.whole ? variable.whole->name : makeName(variable.quantity),
+                      phase = variable.whole ? "" : findPrefix(name);
+    if (hasRotor && variable.kind && variable.kind->dependsOnFrame && name == phase + variable.kind->name) {
+        phases.insert(phase);
+        return variable.isInRotor ? name : name + std::string(ofStationaryFrame);
+    }
+    return variable.isInRotor ? makeName(variable.standard) : name;
+}
+
 } // namespace
 
 CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, const FileUnits& units, bool translate,
@@ -375,22 +386,11 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             species_.insert(field.name);
     const bool hasRotor = contents.hasRotor();
     std::set<std::string> phases = {""}; // and all that flows
-    for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known, kind] :
-         findVariables(fields, contents, makeVectors)) {
+    for (const Unnamed& variable : findVariables(fields, contents, makeVectors)) {
+        const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known, kind] = variable;
         const Field& field = *found;
-        std::string name = translate && whole ? whole->name : makeName(quantity);
-        const std::string phase = whole ? "" : findPrefix(name);
-        if (hasRotor && kind && kind->dependsOnFrame && name == phase + kind->name) {
-            name += isInRotor ? "" : ofStationaryFrame;
-            phases.insert(phase);
-        } else if (isInRotor)
-            name = makeName(standard);
-        if (isVector && entries_.contains(name) && infos_.at(name).type == 1)
-            name += NameParseUtilities::besideNumber;
-        for (int copy = 2; entries_.contains(name); ++copy)
-            name = makeName(standard) + " " + std::to_string(copy);
-        if (isTaken(NameParseUtilities::makeLegalName(standard)))
-            renamed_[standard] = name;
+        const std::string name =
+            takeName(findNameInFrame(variable, hasRotor, translate, phases), makeName(standard), standard, isVector);
         // Each phase tells that it flows. What the zone has in all is told without a phase: in metal as well, where
         // solvers may leave the density of each.
         if (kind && isOfFlow(*kind))
@@ -399,11 +399,11 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
                 findAlike(field.name, known ? known->name : "", kind ? kind->name : ""))
             alike->insert(parts.begin(), parts.end());
 
+        const bool hasUnits = !isDimensionless(file, field.place);
         Entry& entry = entries_[name];
         entry.fields = parts;
         entry.isAtVertices = field.isAtVertices;
         entry.isAtCells = field.isAtCells;
-        const bool hasUnits = !isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
         entry.tellsSpread = NameParseUtilities::tellsSpread(name);
@@ -423,6 +423,17 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             for (const std::string& phase : phases)
                 completeFrames(phase + known.name);
     updateUnits();
+}
+
+std::string CgnsVariables::takeName(std::string name, const std::string& other, const std::string& standard,
+                                    bool isVector) {
+    if (isVector && entries_.contains(name) && infos_.at(name).type == 1)
+        name += NameParseUtilities::besideNumber;
+    for (int copy = 2; entries_.contains(name); ++copy)
+        name = other + " " + std::to_string(copy);
+    if (isTaken(NameParseUtilities::makeLegalName(standard)))
+        renamed_[standard] = name;
+    return name;
 }
 
 std::set<std::string>* CgnsVariables::findAlike(const std::string& field, std::string_view ofZone,
@@ -535,6 +546,10 @@ float findRounding(const CgnsFile& file, const CgnsZone& zone, size_t step) {
 
 bool isConstant(const std::string&, const FieldValues& values) {
     return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
+}
+
+bool tells(const CgnsZone& zone, const std::string& field, size_t step) { // it may be there at other steps alone
+    return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
 }
 
 bool hasAny(const std::set<std::string>& fields, const CgnsZone& zone) {
@@ -671,13 +686,10 @@ bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step,
                                             const std::vector<int>& except) const {
-    const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
-        return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
-    };
+    const auto isTold = [&](const std::string& field) { return tells(zone, field, step); };
     std::set<std::string> velocities = findVelocities(zone);
     std::erase_if(velocities, [&](const std::string& field) { return !isTold(field); });
-    const bool isSeenFromRotor = std::ranges::all_of(velocities, isFromRotor);
-    if (!isSeenFromRotor)
+    if (!std::ranges::all_of(velocities, isFromRotor))
         std::erase_if(velocities, isFromRotor);
     bool hasPressure = false;
     const auto isOnePressure = [&](const std::string& field, const FieldValues& values) {
@@ -696,6 +708,14 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         const bool mayRest = !velocities_.empty() || !hasPressure;
         return tellsPressure && mayRest && !hasAny(velocities_, zone) ? atRest : Flow::Some;
     }
+    return findMotion(file, zone, step, velocities, hasPressure);
+}
+
+CgnsVariables::Flow CgnsVariables::findMotion(const CgnsFile& file, const CgnsZone& zone, size_t step,
+                                              const std::set<std::string>& velocities, bool hasPressure) const {
+    const auto isTold = [&](const std::string& field) { return tells(zone, field, step); };
+    const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
+    const bool isSeenFromRotor = std::ranges::all_of(velocities, isFromRotor);
     const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
     bool hasNumbers = false;
     const auto haveNone = [&](const std::string&, const FieldValues& values) {
@@ -706,7 +726,8 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         haveNone(field, values);
         return isNothing(values, std::max(rounding, least_.at(field)));
     });
-    if (isStill && !hasNumbers && hasTemperature && fit(temperatures_, file, zone, step, haveNone))
+    if (isStill && !hasNumbers && std::ranges::any_of(temperatures_, isTold) &&
+        fit(temperatures_, file, zone, step, haveNone))
         return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isSeenFromRotor && zone.rotation))
         return atRest;
@@ -718,7 +739,7 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
                                                                : Flow::Some;
     if (isStill || isTurningBody(velocities, file, zone, step))    // no fluid can without differences of pressure
         return isStill || !isSeenFromRotor ? Flow::Turns : atRest; // what rests turns backwards, as seen from a rotor
-    if (lacksPressure)
+    if (!hasAny(pressures_, zone))                                 // which others have
         return Flow::Turns;
     if (!fit(velocities, file, zone, step, isConstant)) // a film moves so, too, under one pressure
         return isDisplaced(file, zone, step) ? Flow::Moves : Flow::Some;

@@ -94,6 +94,9 @@ class CgnsVariables {
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
+    // For a field or vector that has the name `standard` in the file. `other`: where the first is taken, a number
+    // behind it makes it free.
+    std::string takeName(std::string name, const std::string& other, const std::string& standard, bool isVector);
     // The fields below that tell the same as this one; null for none. `ofZone` and `ofAny`: the engine's name for what
     // it tells of all that a zone has, and perhaps of one phase alone.
     std::set<std::string>* findAlike(const std::string& field, std::string_view ofZone, std::string_view ofAny);
@@ -101,6 +104,9 @@ class CgnsVariables {
     void completeFrames(const std::string& inRotor);
     std::set<std::string> findVelocities(const CgnsZone&) const; // those of phases where it has none for all
     bool isRemainder(const std::string& field, const FieldValues&) const;
+    // What a zone with one pressure does, or one that tells none, by these velocities. `hasPressure`: more than zeros.
+    Flow findMotion(const CgnsFile&, const CgnsZone&, size_t step, const std::set<std::string>& velocities,
+                    bool hasPressure) const;
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;

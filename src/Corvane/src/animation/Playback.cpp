@@ -58,6 +58,17 @@ void Playback::showFrame() {
     lastFrame_ = steady_clock::now();
 }
 
+void Playback::run(const std::function<void()>& showFrames, const std::function<void()>& putBack) {
+    try {
+        showFrames();
+    } catch (...) {
+        putBack();
+        throw;
+    }
+    putBack();
+    finish();
+}
+
 void Playback::finish(float speedFactor, bool dropsLastFrame) {
     if (!movie_)
         return;

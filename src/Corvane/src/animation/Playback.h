@@ -4,6 +4,7 @@
 #include "yol/ZAQCore/Scheduler.h"
 
 #include <chrono>
+#include <functional>
 #include <optional>
 
 namespace yol {
@@ -30,6 +31,8 @@ class Playback {
     void showFrame();
     // Encodes the movie. One that was stopped before its end doesn't take the place of another.
     void finish(float speedFactor = 1, bool dropsLastFrame = false);
+    // Shows the frames, puts back what they have moved, also when one of them fails, and finishes.
+    void run(const std::function<void()>& showFrames, const std::function<void()>& putBack);
 
   private:
     Kind kind_;

@@ -226,14 +226,7 @@ class QuickAnimation {
         for (const Moving& object : objects_)
             needed.insert(object.path);
         SuspendUpdatesGuard others({needed.begin(), needed.end()});
-        try {
-            play(playback);
-        } catch (...) {
-            putBack();
-            throw;
-        }
-        putBack();
-        playback.finish();
+        playback.run([&] { play(playback); }, [&] { putBack(); });
     }
 
   private:

@@ -166,15 +166,12 @@ class TimeAnimation {
             {"TimeAnim Save MPEG", "TimeAnim MPEG Filename", "TimeAnim Looping Cycles", "TimeAnimationStop"});
         const std::set<std::string> shown = getObjectsVisibleInViewports();
         const SuspendUpdatesGuard others({shown.begin(), shown.end()});
-        try {
-            for (int64_t cycle = 0; (cycles_ < 0 || cycle < cycles_) && playCycle(playback); ++cycle) {
-            }
-        } catch (...) {
-            putBack();
-            throw;
-        }
-        putBack();
-        playback.finish();
+        playback.run(
+            [&] {
+                for (int64_t cycle = 0; (cycles_ < 0 || cycle < cycles_) && playCycle(playback); ++cycle) {
+                }
+            },
+            [&] { putBack(); });
     }
 
   private:

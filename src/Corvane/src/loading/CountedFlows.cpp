@@ -17,6 +17,7 @@ namespace yol {
 namespace {
 
 const std::string dynamicPressure = "0.5 * Density * Velocity^2";
+constexpr double rounded = 0.02;
 
 bool hasValues(const ZAQObject& boundary, const std::string& variable) {
     const std::vector<Geometry*> parts = GeometricZAQObject::find(boundary.getPath())->getGeometry();
@@ -26,10 +27,10 @@ bool hasValues(const ZAQObject& boundary, const std::string& variable) {
     });
 }
 
-std::optional<Quantity> measure(const ZAQObject& boundary) {
+std::optional<Quantity> measure(const ZAQObject& boundary, const std::string& function = "areaAve") {
     if (!canBeRead() || !hasValues(boundary, "Density") || !hasValues(boundary, "Velocity"))
         return std::nullopt;
-    return findValue("areaAve(" + dynamicPressure + ")@" + boundary.getPath());
+    return findValue(function + "(" + dynamicPressure + ")@" + boundary.getPath());
 }
 
 // A file that a solver has written again can't tell any more what was in it. By boundary.
@@ -42,15 +43,12 @@ std::optional<Quantity> remember(const ZAQObject& boundary) {
     return known == lastMeasured.end() ? std::nullopt : std::optional(known->second);
 }
 
-bool standsFor(const std::string& written, const Quantity& own) {
-    constexpr double rounded = 0.02;
+bool standsFor(const std::string& written, const Quantity& own, double part = rounded) {
     const Quantity number(written);
     float value = 0;
     return UnitsConverter::instance().convertUnits(number.getUnits(), own.getUnits(), float(number.getVal()), value) &&
-           isNear(value, own.getVal(), rounded);
+           isNear(value, own.getVal(), part);
 }
-
-CountedFlows ofLastResults; // before the last load
 
 using References = std::map<std::string, std::set<std::string>>; // numbers with the names of those that have them
 
@@ -77,6 +75,25 @@ void warnOfChange(const Change& change, const std::string& number, const std::se
              .arg(StringUtilities::vectorToString(Names(owners.begin(), owners.end()), "', '")));
 }
 
+// Of an inlet; none where the number stands for what passes some opening, or the results don't tell it.
+std::optional<Change> findOtherFlow(const std::string& number) {
+    std::optional<Change> other;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY")) {
+        const std::string type = boundary->getValue("Boundary Type");
+        const bool isInlet = type == "INLET" || type == "OPEN";
+        const auto mean = isInlet || type == "OUTLET" ? measure(*boundary) : std::nullopt;
+        if (!mean || !(mean->getVal() > 0))
+            continue;
+        // Of wind that grows with its height, the one at a roof may be meant.
+        const auto most = measure(*boundary, "maxVal");
+        if (standsFor(number, *mean, rounded + (most ? most->getVal() / mean->getVal() - 1 : 0)))
+            return std::nullopt;
+        if (isInlet && !other)
+            other = Change{boundary, *mean};
+    }
+    return other;
+}
+
 } // namespace
 
 CountedFlows findCountedFlows(const CountingFormulas& formulas) {
@@ -94,7 +111,6 @@ CountedFlows findCountedFlows(const CountingFormulas& formulas) {
 }
 
 void warnOfCountedFlows(const CountedFlows& before, const CountingFormulas& formulas) {
-    ofLastResults = before;
     const References references = findReferences(formulas);
     std::map<std::string, Change> changes; // by number
     std::set<std::string> kept;            // elsewhere the flow still has it
@@ -114,10 +130,21 @@ void warnOfCountedFlows(const CountedFlows& before, const CountingFormulas& form
             warnOfChange(change, number, references.at(number));
 }
 
-void warnOfFlowsInTable(const ZAQObject& table) {
-    CountingFormulas cells;
-    addCells(table, cells);
-    warnOfCountedFlows(CountedFlows(ofLastResults), cells);
+void warnOfOtherFlows(const CountingFormulas& formulas, const ZAQObject* table) {
+    const auto ofMacro = std::ranges::find(formulas, "Cp Definition", &CountingFormula::owner);
+    if (ofMacro == formulas.end())
+        return;
+    const References references = findReferences(formulas);
+    for (const auto& [number, owner] : findReferences({*ofMacro})) {
+        const auto isCounted = [&](const CountingFormula& formula) {
+            return formula.table == table &&
+                   (formula.names.contains(ofMacro->owner) || formula.references.contains(number));
+        };
+        if (table && std::ranges::none_of(formulas, isCounted))
+            continue;
+        if (const auto other = findOtherFlow(number))
+            warnOfChange(*other, number, references.at(number));
+    }
 }
 
 } // namespace yol

@@ -17,7 +17,9 @@ using CountedFlows = std::map<std::string, std::set<std::string>>;
 // They are remembered for the time when a solver has written the file again, and the results can't tell them any more.
 CountedFlows findCountedFlows(const CountingFormulas& formulas);
 void warnOfCountedFlows(const CountedFlows& before, const CountingFormulas& formulas);
-// Its macro may have run again with the number for the last results, which stands in the window.
-void warnOfFlowsInTable(const ZAQObject& table);
+// In the macro for pressure coefficients a number surely means a dynamic pressure, also in a session that was written
+// for other results. Tells the user when the flow comes in and leaves with others. `table`: only if that counts with
+// it.
+void warnOfOtherFlows(const CountingFormulas& formulas, const ZAQObject* table = nullptr);
 
 } // namespace yol

@@ -33,10 +33,37 @@ std::string listNames(const std::set<std::string>& names) {
     return StringUtilities::vectorToString(Names(names.begin(), names.end()), "', '");
 }
 
-// What formulas count together with a torque is the speed of a rotor. Other speeds may be anything.
-Owners<float> findSpeeds(const CountingFormulas& formulas, const ZAQObject* table) {
-    const FormulaParts allParts(formulas);
+// Of all cases: any rotor may be meant.
+std::set<float> listSpeedsOfRotors() {
+    std::set<float> speeds;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (const float speed = readSpeed(*domain); speed > 0)
+            speeds.insert(speed);
+    return speeds;
+}
+
+// Also behind a gear, as in "torque_x()@Blades / 87 * 1500 [rpm]".
+bool isOfRotor(float speed, const std::vector<const CountingFormula*>& parts, const std::set<float>& rotors) {
+    constexpr double rounded = 0.005, nominal = 0.02; // to three digits, as a user may write it; that of a generator
+    const auto isNearOne = [&](double own, double part) {
+        return std::ranges::any_of(rotors, [&](float rotor) { return isNear(own, double(rotor), part); });
+    };
+    return isNearOne(double(speed), rounded) || std::ranges::any_of(parts, [&](const CountingFormula* part) {
+               return std::ranges::any_of(part->divisors,
+                                          [&](double ratio) { return isNearOne(double(speed) / ratio, nominal); });
+           });
+}
+
+// What formulas count together with a torque is the speed of a rotor. Other speeds may be anything. Gives those that no
+// rotor has.
+Owners<float> findOtherSpeeds(const CountingFormulas& formulas, const ZAQObject* table) {
     Owners<float> speeds;
+    if (std::ranges::none_of(formulas, &CountingFormula::hasTorque))
+        return speeds;
+    const std::set<float> rotors = listSpeedsOfRotors();
+    if (rotors.empty())
+        return speeds;
+    const FormulaParts allParts(formulas);
     Owners<float> compared; // at their places
     for (const CountingFormula& formula : formulas) {
         if (table && formula.table != table)
@@ -44,12 +71,16 @@ Owners<float> findSpeeds(const CountingFormulas& formulas, const ZAQObject* tabl
         const std::vector<const CountingFormula*> parts = allParts.find(formula);
         if (std::ranges::none_of(parts, &CountingFormula::hasTorque))
             continue;
+        const auto add = [&](float speed, const std::string& owner) {
+            if (!isOfRotor(speed, parts, rotors))
+                speeds[speed].insert(owner);
+        };
         for (const CountingFormula* part : parts) {
             for (const float speed : part->speeds)
-                speeds[speed].insert(part->owner);
+                add(speed, part->owner);
             for (const float speed : part->speedsOfPlaces)
                 if (!formula.table)
-                    speeds[speed].insert(part->owner);
+                    add(speed, part->owner);
                 else
                     for (const CountingFormula* each : parts)
                         compared[speed].insert(each->owner);
@@ -94,22 +125,12 @@ void warnOfOthersAtPlaces(const CountingFormulas& formulas, const ZAQObject* tab
                  .arg(others));
 }
 
-// Any rotor may be meant, of any case.
-void warnOfSpeeds(const Owners<float>& counted) {
-    std::set<float> told;
-    if (!counted.empty())
-        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-            if (const float speed = readSpeed(*domain); speed > 0)
-                told.insert(speed);
-    constexpr float rounded = 0.005f; // to three digits, as a user may write it
-    for (const auto& [speed, names] : counted)
-        if (!told.empty() &&
-            std::ranges::none_of(told, [&](float other) { return std::abs(speed - other) <= rounded * other; }))
-            warn(UserMsg(
-                     "Nothing turns at %1 rpm in these results, but these count with it: '%2'. Run their macros with "
+void warnOfOtherSpeeds(const CountingFormulas& formulas, const ZAQObject* table) {
+    for (const auto& [speed, names] : findOtherSpeeds(formulas, table))
+        warn(UserMsg("Nothing turns at %1 rpm in these results, but these count with it: '%2'. Run their macros with "
                      "'Angular Velocity' as the speed, or write that in the place of the number.")
-                     .arg(StringUtilities::toString(speed * 30 / std::numbers::pi, "%.5g"))
-                     .arg(listNames(names)));
+                 .arg(StringUtilities::toString(speed * 30 / std::numbers::pi, "%.5g"))
+                 .arg(listNames(names)));
 }
 
 } // namespace
@@ -136,14 +157,14 @@ void warnOfCountedRows(const CountedRows& before, const CountingFormulas& formul
             domain && Periods::countPassages({domain}).front() != passages)
             gone.insert(passages);
     warnOfOthersAtPlaces(formulas, nullptr, gone);
-    warnOfSpeeds(findSpeeds(formulas, nullptr));
+    warnOfOtherSpeeds(formulas, nullptr);
 }
 
 void warnOfRowsInTable(const ZAQObject& table) {
     const CountingFormulas formulas = readCountingFormulas();
     warnOfOthersAtPlaces(formulas, &table, {});
-    warnOfSpeeds(findSpeeds(formulas, &table));
-    warnOfFlowsInTable(table);
+    warnOfOtherSpeeds(formulas, &table);
+    warnOfOtherFlows(formulas, &table);
     findCountedFlows(formulas); // to be remembered
 }
 

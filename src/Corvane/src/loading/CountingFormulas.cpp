@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace yol {
 
@@ -27,6 +28,12 @@ float speedOf(const Token& word) {
         word.kind == Token::number && !word.text.empty() &&
         UnitsConverter::instance().convertUnits(std::string(word.text), "radian s^-1", float(word.value), speed);
     return isSpeed ? std::abs(speed) : 0;
+}
+
+// The turns in "2 * pi * 24 [Hz]", which have no angle.
+bool isFrequency(const Token& word) {
+    const UnitsConverter& units = UnitsConverter::instance();
+    return units.dimsFromUnits(std::string(word.text)) == units.dimsFromUnits("Hz");
 }
 
 // "maxVal(abs(1450 [rev min^-1]))@Blades", but not "maxVal(Pressure / 1500 [Pa])@Blades".
@@ -57,6 +64,8 @@ CountingFormula::CountingFormula(const std::string& ownerName, const std::string
     : owner(ownerName), text(formula), table(ofTable) {
     const std::vector<Token> words = expressions::scan(text);
     const auto is = [&](size_t i, Symbol symbol) { return i < words.size() && words[i].is(symbol); };
+    const bool countsTurns =
+        std::ranges::any_of(words, [](const Token& word) { return word.kind == Token::name && word.text == "pi"; });
     for (size_t i = 0; i < words.size(); ++i) {
         const Token& word = words[i];
         const bool isOfPlace = word.kind == Token::number && isAtPlace(words, i);
@@ -67,9 +76,13 @@ CountingFormula::CountingFormula(const std::string& ownerName, const std::string
         }
         // Others are compared with one that divides.
         if (const float speed = speedOf(word); speed > 0 && !is(i - 1, Symbol::divide))
-            (isOfPlace ? speedsOfPlaces : speeds).insert(speed);
+            (isOfPlace ? speedsOfPlaces : speeds)
+                .insert(countsTurns && isFrequency(word) ? speed * 2 * std::numbers::pi_v<float> : speed);
         if (word.kind == Token::number && !isOfPlace && isReference(words, i))
             references.insert(text.substr(word.position, word.length));
+        if (word.kind == Token::number && word.text.empty() && word.value != 0 &&
+            (is(i - 1, Symbol::divide) || words.size() == 2)) // the last word is an end
+            divisors.insert(std::abs(word.value));
         if (word.kind == Token::number && word.text.empty() && word.value >= 1 && word.value <= 10000 &&
             word.value == std::round(word.value) && (is(i + 1, Symbol::multiply) || is(i - 1, Symbol::multiply)))
             factors.insert(static_cast<int>(word.value));

@@ -22,6 +22,7 @@ struct CountingFormula {
     std::set<int> factors;            // whole ones: passages may be among them
     std::set<float> speeds;           // radian s^-1, but for these:
     std::set<float> speedsOfPlaces;   // "maxVal(1450 [rev min^-1])@Blades"
+    std::set<double> divisors;        // plain ones: the ratio of a gear may be among them
     std::set<std::string> references; // "1500 [Pa]" of "Pressure / 1500 [Pa]", not at places either
     std::set<std::string> names;      // of what it refers to
     bool hasTorque = false;

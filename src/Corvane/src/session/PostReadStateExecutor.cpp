@@ -1,6 +1,7 @@
 #include "Corvane/src/session/PostReadStateExecutor.h"
 
 #include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/loading/CountedFlows.h"
 #include "Corvane/src/loading/CountedRows.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/EditableText.h"
@@ -371,7 +372,9 @@ void PostReadStateExecutor::runState(const Names& lines) {
         const StateUnits::OfExpressions ofExpressions(units);
         core.processZAQ(text, zaqUpdateWholeState);
     }
-    warnOfCountedRows(filter.countedRows);
+    const CountingFormulas formulas = readCountingFormulas();
+    warnOfCountedRows(filter.countedRows, formulas);
+    warnOfOtherFlows(formulas);
     std::set<std::string> seen; // an object may stand in several blocks
     std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);

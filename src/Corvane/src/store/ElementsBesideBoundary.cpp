@@ -328,59 +328,87 @@ bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<f
     return true;
 }
 
-TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
-                                                     const Variable* volumeFraction) const {
-    const std::shared_ptr<const Surface> surface = getSurface(density);
-    if (!surface || !surface->rows)
-        return {};
-    struct Factors { // in one element of each row
-        std::vector<float> density, velocity, fraction;
-        double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
-        TripletD getFlowOfAll(size_t i) const { return valueAt(velocity, i, 3) * valueAt(density, i, 1)[0]; }
-        TripletD getFlow(size_t i) const { return getFlowOfAll(i) * getFraction(i); }
-    };
-    const auto read = [&](const std::vector<int>& elements) {
-        const ElementInterpolant places(density.getDomain(), elements);
-        return Factors{listValues(places, density, VarType::Current), listValues(places, velocity, VarType::Current),
-                       volumeFraction ? listValues(places, *volumeFraction, VarType::Current) : std::vector<float>()};
-    };
-    const RowsBehindFaces& rows = *surface->rows;
-    const Factors own = read(getElements());
-    std::vector<double> shares(size(), 1);
-    if (volumeFraction)
-        shares = findSharesOnWay(*volumeFraction, VarType::Current, surface,
-                                 findChanges(*volumeFraction, VarType::Current, surface->rows, own.fraction));
-    std::vector<Factors> tellers;
-    for (const ElementWeights& step : rows.getTellers())
-        tellers.push_back(read(step.elements));
-    const QuantityKind flowKind{.isFlow = true},
-        densityKind = findQuantityKind(density.getName(), false),
-        fractionKind = volumeFraction ? findQuantityKind(volumeFraction->getName(), false) : flowKind;
-    TripletYOLVector more(size());
-    for (size_t i = 0; i < size(); ++i) {
+namespace {
+
+// What makes up a flow, in one element of each row.
+struct FlowFactors {
+    std::vector<float> density, velocity, fraction;
+
+    FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
+                const Variable* volumeFraction) {
+        const ElementInterpolant places(densityOfAll.getDomain(), elements);
+        density = listValues(places, densityOfAll, VarType::Current);
+        velocity = listValues(places, velocityOfAll, VarType::Current);
+        if (volumeFraction)
+            fraction = listValues(places, *volumeFraction, VarType::Current);
+    }
+    double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
+    TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
+    double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
+    TripletD getFlowOfAll(size_t i) const { return getVelocity(i) * getDensity(i); }
+    TripletD getFlow(size_t i) const { return getFlowOfAll(i) * getFraction(i); }
+};
+
+struct FlowBehindFaces {
+    const RowsBehindFaces& rows;
+    FlowFactors own;
+    std::vector<FlowFactors> tellers;
+    QuantityKind densityKind, fractionKind;
+
+    // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
+    // it; the rest does with all that flows, as the cell has it.
+    TripletD compare(size_t i, double share) const {
+        const QuantityKind flowKind{.isFlow = true};
         const auto bringOut = [&](const QuantityKind& kind, const auto& getValue) {
             const TripletD value = getValue(own, i);
             return value +
                    rows.findChange(i, value, kind, [&](size_t step, size_t k) { return getValue(tellers[step], k); })
                        .further;
         };
+        const auto bringOutNumber = [&](const QuantityKind& kind, double (FlowFactors::*getValue)(size_t) const) {
+            return bringOut(
+                kind, [&](const FlowFactors& there, size_t k) { return TripletD((there.*getValue)(k), 0, 0); })[0];
+        };
         // What is made of an amount goes no further than that: a crest of the flow may be the end of a bubble.
-        const bool isAmount = rows.hasFront(i, valueAt(own.density, i, 1)[0], [&](size_t step, size_t k) {
-            return valueAt(tellers[step].density, k, 1)[0];
-        });
+        const bool isAmount =
+            rows.hasFront(i, own.getDensity(i), [&](size_t step, size_t k) { return tellers[step].getDensity(k); });
         const QuantityKind kindHere = isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind;
-        const TripletD product =
-            bringOut(flowKind, [](const Factors& there, size_t k) { return valueAt(there.velocity, k, 3); }) *
-            bringOut(densityKind, [](const Factors& there, size_t k) { return valueAt(there.density, k, 1); })[0];
-        const double fraction = bringOut(
-            fractionKind, [](const Factors& there, size_t k) { return TripletD(there.getFraction(k), 0, 0); })[0];
-        TripletD change = bringOut(kindHere, std::mem_fn(&Factors::getFlow)) - product * fraction;
-        if (const double share = shares[i]; share < 1) // the rest goes out with all that flows, as the cell has it
-            change = change * share + (bringOut(kindHere, std::mem_fn(&Factors::getFlowOfAll)) - product) *
-                                          (own.getFraction(i) * (1 - share));
-        if (!std::isnan(change.length()))
-            more[i] = Triplet(change);
+        const TripletD product = bringOut(flowKind, std::mem_fn(&FlowFactors::getVelocity)) *
+                                 bringOutNumber(densityKind, &FlowFactors::getDensity);
+        const TripletD change = bringOut(kindHere, std::mem_fn(&FlowFactors::getFlow)) -
+                                product * bringOutNumber(fractionKind, &FlowFactors::getFraction);
+        if (!(share < 1))
+            return change;
+        return change * share + (bringOut(kindHere, std::mem_fn(&FlowFactors::getFlowOfAll)) - product) *
+                                    (own.getFraction(i) * (1 - share));
     }
+};
+
+} // namespace
+
+TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
+                                                     const Variable* volumeFraction) const {
+    const std::shared_ptr<const Surface> surface = getSurface(density);
+    if (!surface || !surface->rows)
+        return {};
+    const auto findKind = [](const Variable* variable) {
+        return variable ? findQuantityKind(variable->getName(), false) : QuantityKind{.isFlow = true};
+    };
+    FlowBehindFaces flow{*surface->rows,
+                         FlowFactors(getElements(), density, velocity, volumeFraction),
+                         {},
+                         findKind(&density),
+                         findKind(volumeFraction)};
+    for (const ElementWeights& step : flow.rows.getTellers())
+        flow.tellers.emplace_back(step.elements, density, velocity, volumeFraction);
+    std::vector<double> shares(size(), 1);
+    if (volumeFraction)
+        shares = findSharesOnWay(*volumeFraction, VarType::Current, surface,
+                                 findChanges(*volumeFraction, VarType::Current, surface->rows, flow.own.fraction));
+    TripletYOLVector more(size());
+    for (size_t i = 0; i < size(); ++i)
+        if (const TripletD change = flow.compare(i, shares[i]); !std::isnan(change.length()))
+            more[i] = Triplet(change);
     return more;
 }
 

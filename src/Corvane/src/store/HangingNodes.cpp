@@ -106,6 +106,46 @@ std::vector<HangingNode> shareNeighbours(std::vector<Found> found, const SharedV
     return hanging;
 }
 
+// Of all joints that the results tell.
+FaceSets listFaceSets(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers) {
+    FaceSets faceSets;
+    for (const Side& side : joints.sides)
+        if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
+            own != numbers.end() && other != numbers.end())
+            faceSets[{own->second, other->second}].push_back(side.faceSet);
+    return faceSets;
+}
+
+// A joint, as its open nodes on one side see it.
+struct Joint {
+    uint32_t domain, neighbour;
+    bool isOneMaterial;
+    JointSurface surface; // of the neighbour
+};
+
+void addPlacesBeyond(const Joint& joint, const std::vector<OpenNode>& nodes, const DomainGeometry& mesh,
+                     const JointPassages& passages, std::vector<Found>& all) {
+    std::vector<std::optional<Found>> found(nodes.size());
+    parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto& [node, area, outwards] = nodes[i];
+            const auto there = passages.findBeyond(mesh.getVertices()[size_t(node)], outwards, joint.domain,
+                                                   joint.neighbour, joint.surface);
+            if (!there)
+                continue;
+            const JointSurface::Place& place = there->place;
+            found[i] = {{{joint.domain, uint32_t(node)}, joint.neighbour, place.nodes, {}, float(there->moved)},
+                        place.apart,
+                        joint.isOneMaterial};
+            for (size_t corner = 0; corner < 3; ++corner)
+                found[i]->node.weights[corner] = float(place.weights[corner] * double(place.area) / double(area));
+        }
+    });
+    for (const std::optional<Found>& each : found)
+        if (each)
+            all.push_back(*each);
+}
+
 } // namespace
 
 std::vector<HangingNode>
@@ -113,11 +153,8 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
                  const std::vector<const DomainGeometry*>& meshes, const std::vector<SharedVertices::Pair>& pairs,
                  const std::function<const SharedVertices&()>& findBlocks,
                  const std::function<bool(uint32_t, uint32_t)>& areAlike, const JointPassages& passages) {
-    FaceSets faceSets;
-    for (const Side& side : joints.sides)
-        if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
-            own != numbers.end() && other != numbers.end())
-            faceSets[{own->second, other->second}].push_back(side.faceSet);
+    const FaceSets sides = listFaceSets(joints, numbers);
+    FaceSets faceSets = sides;
     if (faceSets.empty())
         return {};
     const auto findPaired = [&](auto counts) {
@@ -129,7 +166,6 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
                 paired[a.mesh][a.vertex] = paired[b.mesh][b.vertex] = true;
         return paired;
     };
-    const auto sides = faceSets;
     const Nodes isPaired = findPaired([](const auto&, const auto&) { return true; });
     eraseMatching(faceSets, meshes, isPaired);
     if (faceSets.empty())
@@ -150,28 +186,9 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
             return isApart[domain][size_t(node)] ||
                    (group >= 0 && (!isOneMaterial || std::ranges::any_of(blocks[size_t(group)], isBeyond)));
         });
-        const JointSurface surface(*meshes[neighbour], sides.at({neighbour, domain}));
-        std::vector<Found> found(nodes.size());
-        std::vector<char> isFound(nodes.size());
-        parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const auto& [node, area, outwards] = nodes[i];
-                const auto there = passages.findBeyond(meshes[domain]->getVertices()[size_t(node)], outwards, domain,
-                                                       neighbour, surface);
-                isFound[i] = there.has_value();
-                if (!there)
-                    continue;
-                const JointSurface::Place& place = there->place;
-                found[i] = {{{domain, uint32_t(node)}, neighbour, place.nodes, {}, float(there->moved)},
-                            place.apart,
-                            isOneMaterial};
-                for (size_t corner = 0; corner < 3; ++corner)
-                    found[i].node.weights[corner] = float(place.weights[corner] * double(place.area) / double(area));
-            }
-        });
-        for (size_t i = 0; i < found.size(); ++i)
-            if (isFound[i])
-                all.push_back(found[i]);
+        const Joint joint{domain, neighbour, isOneMaterial,
+                          JointSurface(*meshes[neighbour], sides.at({neighbour, domain}))};
+        addPlacesBeyond(joint, nodes, *meshes[domain], passages, all);
     }
     return shareNeighbours(std::move(all), blocks);
 }

@@ -406,6 +406,27 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
 
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
+Touching findTouching(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, TROVDIImp& results) {
+    Touching touching;
+    addTable(results, numbers, meshes, touching.pairs);
+    addListed(joints, numbers, meshes, walls, touching);
+    addTouchingFaces(joints, numbers, meshes, walls, touching);
+    addShrunkSides(joints, numbers, meshes, touching.pairs);
+    std::ranges::sort(touching.behindWalls);
+    return touching;
+}
+
+// Whether meshes that are apart had something in common.
+template <class F>
+bool eraseBetween(SharedNodes::Found& found, F areApart) {
+    return std::erase_if(found.pairs, [&](const Pair& p) { return areApart(p.first.mesh, p.second.mesh); }) +
+               std::erase_if(found.hanging,
+                             [&](const HangingNode& node) { return areApart(node.place.mesh, node.neighbour); }) +
+               std::erase_if(found.joined, [&](const auto& p) { return areApart(p.first, p.second); }) >
+           0;
+}
+
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
                 const SharedNodes::Apart& unlike) {
     std::map<std::string, uint32_t> numbers;
@@ -414,21 +435,15 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
     const Materials materials(joints, numbers, apart, unlike);
-    Touching touching;
-    std::vector<Pair>& pairs = touching.pairs;
-    addTable(results, numbers, meshes, pairs);
-    addListed(joints, numbers, meshes, walls, touching);
-    addTouchingFaces(joints, numbers, meshes, walls, touching);
-    addShrunkSides(joints, numbers, meshes, pairs);
-
+    const Touching touching = findTouching(joints, numbers, meshes, walls, results);
+    const std::vector<Pair>& pairs = touching.pairs;
     const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
-    const auto isStretched = [&](const Pair& pair) {
-        return passages->areStretched(pair.first.mesh, pair.second.mesh);
-    };
-    std::ranges::sort(touching.behindWalls);
-    const auto isApartWithinRow = [&](const Pair& pair) {
-        return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::flow || isStretched(pair) ||
+    const auto isParted = [&](const Pair& pair) {
+        return passages->areStretched(pair.first.mesh, pair.second.mesh) ||
                std::ranges::binary_search(touching.behindWalls, pair);
+    };
+    const auto isApartWithinRow = [&](const Pair& pair) {
+        return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::flow || isParted(pair);
     };
     std::shared_ptr<const SharedVertices> blocks;
     const auto findBlocks = [&]() -> const SharedVertices& {
@@ -455,30 +470,16 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     for (const Common kind : {Common::places, Common::heat, Common::values, Common::flow, Common::slopes}) {
-        const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
-        const auto areMeshesApart = [&](const auto& pair) { return isApart(pair.first, pair.second); };
-        const auto isPairApart = [&](const Pair& pair) {
-            return isApart(pair.first.mesh, pair.second.mesh) ||
-                   (kind > Common::places &&
-                    (isStretched(pair) || std::ranges::binary_search(touching.behindWalls, pair)));
-        };
-        const auto isNodeApart = [&](const HangingNode& node) {
-            return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
-        };
-        if (std::erase_if(found.pairs, isPairApart) + std::erase_if(found.hanging, isNodeApart) +
-                std::erase_if(found.joined, areMeshesApart) >
-            0)
+        bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; });
+        if (kind > Common::places)
+            isLess |= std::erase_if(found.pairs, isParted) + std::erase_if(found.hanging, isBehindWall) > 0;
+        if (isLess)
             shared = share(found);
         kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
         SharedNodes::Found inFrame = found;
-        const auto areInOther = [&](uint32_t a, uint32_t b) { return frames[a] != frames[b]; };
-        if (std::erase_if(inFrame.pairs, [&](const Pair& p) { return areInOther(p.first.mesh, p.second.mesh); }) +
-                std::erase_if(inFrame.hanging,
-                              [&](const HangingNode& node) { return areInOther(node.place.mesh, node.neighbour); }) +
-                std::erase_if(inFrame.joined, [&](const auto& p) { return areInOther(p.first, p.second); }) >
-            0)
+        if (eraseBetween(inFrame, [&](uint32_t a, uint32_t b) { return frames[a] != frames[b]; }))
             kinds[{kind, true}] = share(inFrame);
     }
     return kinds;

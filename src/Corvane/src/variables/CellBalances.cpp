@@ -787,9 +787,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         all[m].isMadeTold = !areUntold[m];
         all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);
-        all[m].areJointsTold = !singles.untold.contains(uint32_t(m)) && !told.doubtful.contains(uint32_t(m));
         all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], inside.byTimesteps,
                                                                                  told.made, flows, isWarming));
+        all[m].areJointsTold = !all[m].isHeatTold || // which means its joints, too
+                               !(singles.untold.contains(uint32_t(m)) || told.doubtful.contains(uint32_t(m)));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;

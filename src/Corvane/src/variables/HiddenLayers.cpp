@@ -194,13 +194,16 @@ struct Sums {
         late += isAlone ? part * double(layer.late) : 0;
     }
     Heat judge(double rangeOfTemperatures) const {
-        constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02, much = 0.3;
+        constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02, much = 0.3, alike = 1.2,
+                         little = 0.05;
         if (ofOthers > most * area)
             return Heat::ofOthers;
         if (unsure > most * area)
             return Heat::ofMetal;
         const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
-        if (isSteep || underEddies > considerable * area)
+        // Eddies let it change less and less away from a wall that gives off heat, but not from an insulated one.
+        const bool isLevel = first < alike * next && first < little * rangeOfTemperatures * area;
+        if (isSteep || (underEddies > considerable * area && !isLevel))
             return Heat::hidden;
         const bool isLate =
             std::abs(late) > much * std::abs(change) && std::abs(late) > notable * rangeOfTemperatures * area;

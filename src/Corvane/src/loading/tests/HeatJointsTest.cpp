@@ -324,6 +324,7 @@ TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
           Way{"another gradient", energy, {4, 6.4}, "Low Z", "Pressure"},
           Way{"cells in the layer that conducts", energy, {0.01, 0.04}}, Way{"no turbulence", energy, {0, 0}},
           Way{"a layer of a laminar flow", energy, {0, 0}, "Low Z", "Temperature", true, 200},
+          Way{"thick cells at an insulated wall", energy, {4, 6.4}, "Low Z", "Temperature", false, 20},
           Way{"thick cells, at their nodes", energy, {4, 6.4}, "Low Z", "Temperature", true, 0, true},
           Way{"no turbulence at the nodes", energy, {0, 0}, "Low Z", "Temperature", false, 0, true},
           Way{"a layer of a laminar flow, at the nodes", energy, {0, 0}, "Low Z", "Temperature", true, 200, true}}) {

@@ -1136,8 +1136,10 @@ TEST_F(CgnsMachines, NameWhatAMacroCountsThatTheyDontTell) {
         make("TABLE:Macro\nTABLE CELLS:", "A1 = \"=Flow / Power\"; A2 = \"=Hourly\"\nEND");
         run("> table save=" + folder + "macro.csv, name=Macro\n");
     };
-    runWith(passages, "957 [rev min^-1]"); // rounded
-    EXPECT_EQ(warnings, Names());
+    for (const char* speed : {"957 [rev min^-1]", "2 * pi * 15.9 [Hz]", "1440 [rpm] / 1.5"}) { // or of a generator
+        runWith(passages, speed);
+        EXPECT_EQ(warnings, Names()) << speed;
+    }
     runWith(passages, "1900 [rev min^-1]");
     EXPECT_TRUE(wasTold("Nothing turns at 1900 rpm in these results, but these count with it: 'Power'."));
     runWith(passages + 1, "Angular Velocity");
@@ -1256,6 +1258,29 @@ TEST_F(CgnsMachines, NameWhatStillCountsTheFlowOfTheLastOne) {
     run("> load filename=" + folder + "run.cgns\n");
     EXPECT_TRUE(wasTold("still count with 12.5 [bar]: 'Cp', 'Wall'."));
     EXPECT_EQ(errors, Names());
+}
+
+// A session that was written for a slower flow: no results have been replaced.
+TEST_F(CgnsMachines, NameTheDynamicPressureOfAMacroThatNoFlowHas) {
+    loadMachine("pump", resultswriter::writePumpAnnulus);
+    MachineAsCgns machine;
+    machine.velocityAt = [](const Triplet&) { return Triplet(0, 0, 80); };
+    machine.write(folder + "at 80.cgns", caseName);
+    loadFile("at 80.cgns");
+    for (const char* pressure : {"32 [bar]", "12.5 [bar]"}) {
+        runMacro("cpPolar.cse", {{"Boundary", "Rotor Blade"},
+                                 {"Slice Normal", "Z"},
+                                 {"Slice Position", "0 [m]"},
+                                 {"Plot Axis", "X"},
+                                 {"Free Stream Pressure", "1 [bar]"},
+                                 {"Dynamic Pressure", pressure}});
+        warnings.clear(); // there may be no blade
+        run("> table save=" + folder + "cp.csv, name=Cp Polar Plot\n");
+        const std::string all = StringUtilities::vectorToString(warnings, "\n"),
+                          told = "has a dynamic pressure of 32 [bar] now, but these still count with";
+        EXPECT_EQ(all.find(told) != std::string::npos, pressure == std::string("12.5 [bar]")) << all;
+        warnings.clear();
+    }
 }
 
 // Nor do their torques.
