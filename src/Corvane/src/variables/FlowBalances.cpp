@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "Corvane/src/variables/ValuesOverTime.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -43,22 +44,23 @@ class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
         : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
-          densities_(velocities_.size(), 1), viscosities_(velocities_.size(), 1),
+          densities_(velocities_.size(), 1), rates_(velocities_.size()), viscosities_(velocities_.size(), 1),
           flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
         flows_.start();
         gains_ = flows_.findGains(sides.balanced);
+        for (uint32_t m = 0; m < sides.domains.size(); ++m)
+            if (sides.domains[m].mesh)
+                chooseRates(m, task);
     }
 
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected) const {
         constexpr double nearlyAlike = 0.3;
-        const FlowSources fitted = FlowSources::find([&](auto visit) {
-            forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
-        });
+        const FlowSources fitted = findSources(mesh);
         std::vector<OuterFaces::Slope> slopes =
             findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         std::optional<Carried> carried;
@@ -133,14 +135,47 @@ class FlowBalances {
     }
 
     Triplet carrierIn(size_t cell) const { return velocities_[cell] * densities_[cell]; }
+    // What flows takes it along, and what stays takes it up as it changes.
     double findCarried(size_t cell, const Triplet& slope) const {
-        return double(carrierIn(cell).dot(slope) * sides_.cells[cell].volume);
+        return double(carrierIn(cell).dot(slope) * sides_.cells[cell].volume) + findTakenUp(cell);
     }
-    // Where the flow turns within a cell, as at an edge, it matters how the solver takes what passes a face: like that
-    // of the cell before it, between both cells, along the slopes before it, or half along those behind it, too.
+    double findTakenUp(size_t cell) const {
+        return double(densities_[cell] * rates_[cell] * sides_.cells[cell].volume);
+    }
+    // The curve through the timesteps around tells best how fast the values change, but where a heater is switched on
+    // or off, the nearest one alone may do so. Where they lie too far apart, none does.
+    void chooseRates(uint32_t mesh, const GradientTask& task) {
+        using Rate = ValuesOverTime::Rate;
+        const DomainGeometry& domain = *sides_.domains[mesh].mesh;
+        if (task.results.hasMovingVertices(domain.getNameInFile())) // the values also change as the cells move
+            return;
+        const ValuesOverTime overTime(task.variable, domain, task.results);
+        if (!overTime.areTold())
+            return;
+        const NumberedElements elements(domain);
+        const auto take = [&](double Rate::*rate) {
+            parallelFor(rates_.size(), 1 << 12, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    if (const auto& [element, itsMesh] = std::pair(sides_.cells[i].element, sides_.cells[i].mesh);
+                        itsMesh == mesh)
+                        rates_[i] = rate ? float(overTime(elements[element]).*rate) : 0;
+            });
+        };
+        double Rate::*best = nullptr;
+        double least = std::numeric_limits<double>::infinity();
+        for (double Rate::*const rate : {static_cast<double Rate::*>(nullptr), &Rate::byNearest, &Rate::now}) {
+            take(rate);
+            if (const double left = findSources(mesh).left; left < least) {
+                best = rate;
+                least = left;
+            }
+        }
+        take(best);
+    }
     ByScheme findCarriedThroughFaces(size_t cell) const {
         const Triplet& slope = flows_.slopes[cell];
-        ByScheme carried{};
+        ByScheme carried;
+        carried.fill(findTakenUp(cell));
         const auto add = [&](double outwards, const ByScheme& onFace) {
             for (size_t i = 0; i < carried.size(); ++i)
                 carried[i] += outwards * onFace[i];
@@ -234,6 +269,11 @@ class FlowBalances {
         return found;
     }
     // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
+    FlowSources findSources(uint32_t mesh) const {
+        return FlowSources::find([&](auto visit) {
+            forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
+        });
+    }
     double findMade(size_t cell, const FlowSources& sources) const {
         if (!sources.made)
             return 0;
@@ -372,8 +412,8 @@ class FlowBalances {
     const SideCells& sides_;
     const std::string& variable_;
     std::vector<Triplet> velocities_;
-    std::vector<float> densities_, viscosities_;
-    CellFlows flows_; // from cell to cell
+    std::vector<float> densities_, rates_, viscosities_; // how fast the values change at this timestep
+    CellFlows flows_;                                    // from cell to cell
     std::vector<CellFlows::Gain> gains_;
 };
 

@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/InstantsAround.h"
+#include "Corvane/src/variables/ValuesOverTime.h"
 
-#include <array>
 #include <string>
 #include <vector>
 
@@ -41,29 +39,14 @@ class StoredHeat {
     StoredHeat(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results);
 
     bool isCapacityKnown() const { return !factors_.empty(); } // by the results
-    // Whether it warms up as fast after this timestep as before. Else the timesteps may not tell the rate at this
-    // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
-    bool isSteady() const;
+    bool isSteady() const { return warming_.isSteady(mesh_); } // it warms up as fast after this timestep as before
     Seeming operator()(const Shape& element) const;
 
   private:
-    struct Step {
-        Instant instant;
-        std::shared_ptr<const Variable> variable;
-        ElementValues values;
-    };
-    // Takes as long for each timestep as for the one that is shown.
-    std::vector<Step> readSteps(const std::string& variable) const;
-    // How fast the values change, and that by the nearest timestep; 0 where one of them lacks it.
-    static std::array<double, 2> findRates(const std::vector<Step>& steps, const Shape& element);
-    // From one timestep to the next; not a number where the results lack them.
-    double findRate(const Shape& element, size_t from) const;
-
     const DomainGeometry& mesh_;
-    TROVDIImp& results_;
-    std::vector<Step> steps_; // two to five; none where no other one tells how the temperatures change
+    ValuesOverTime warming_;
     std::vector<ElementValues> factors_;
-    std::vector<Step> ofMelting_; // none where nothing else tells how much melts
+    ValuesOverTime melting_; // beside that
 };
 
 // The same at the nodes of a solid.
