@@ -372,12 +372,21 @@ WallFilms::Slope findSlopeAtWall(const Contact& contact, const Behind& fluid, co
             1 / ratio};
 }
 
+// Where both conduct. A joint may run on within a mesh: there is no wall then.
+void addSlopeAtWall(const Meshes& meshes, uint32_t fluid, const Contact& contact, const Behind& own,
+                    const Behind& metal, Teller teller, std::vector<WallFilms::Slope>& slopes) {
+    if (own.conductivity > 0 && metal.conductivity > 0 &&
+        OuterFaces::of(*meshes[fluid]).has({contact.element, contact.side}) &&
+        OuterFaces::of(*meshes[contact.otherMesh]).has({contact.otherElement, contact.otherSide}))
+        slopes.push_back(findSlopeAtWall(contact, own, metal, teller));
+}
+
 } // namespace
 
 WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
-    : meshes_(meshes), faces_(meshes.size()) {
-    auto slopes = std::make_shared<std::vector<std::vector<Slope>>>(meshes.size());
-    slopes_ = slopes;
+    : meshes_(meshes) {
+    auto found = std::make_shared<Found>(meshes.size());
+    found_ = found;
     const auto any = std::ranges::find_if(temperatures, [](const Variable* each) { return each != nullptr; });
     const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
     if (!shared)
@@ -392,19 +401,19 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
         const auto teller = tellers.find({mesh, contact.otherMesh});
         if (teller == tellers.end())
             return;
-        if (!sides[mesh]->isMetal && own.conductivity > 0 && metal.conductivity > 0)
-            (*slopes)[mesh].push_back(findSlopeAtWall(contact, own, metal, teller->second));
+        if (!sides[mesh]->isMetal)
+            addSlopeAtWall(meshes, mesh, contact, own, metal, teller->second, found->slopes[mesh]);
         if (teller->second == Teller::bothSides)
             return;
         // Where a copy of the metal lies there, its own place and directions are others.
         const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
         const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
-        faces_[mesh].push_back({contact.element,
-                                contact.side,
-                                {temperature, contact.part},
-                                own.middle,
-                                slope,
-                                !sides[mesh]->isMetal && teller->second == Teller::metalUnderFilm});
+        found->faces[mesh].push_back({contact.element,
+                                      contact.side,
+                                      {temperature, contact.part},
+                                      own.middle,
+                                      slope,
+                                      !sides[mesh]->isMetal && teller->second == Teller::metalUnderFilm});
     });
 }
 
@@ -447,8 +456,8 @@ WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, 
         findTouching(meshes, findNodesAtWalls(meshes, variable, results), results, JointFaces::Kind::wall);
     const Sides sides = findSides(meshes, findTemperatures(meshes, variable), touching, results);
     forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
-        if (!sides[mesh]->isMetal && own.conductivity > 0 && metal.conductivity > 0)
-            slopes[mesh].push_back(findSlopeAtWall(contact, own, metal, Teller::bothSides));
+        if (!sides[mesh]->isMetal)
+            addSlopeAtWall(meshes, mesh, contact, own, metal, Teller::bothSides, slopes[mesh]);
     });
     return slopes;
 }
@@ -456,7 +465,7 @@ WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, 
 WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {
     const auto placeOf = [](const Face& face) { return std::pair(face.element, face.side); };
     Wall wall;
-    for (const Face& face : std::ranges::equal_range(faces_[mesh], std::pair(element, side), {}, placeOf)) {
+    for (const Face& face : std::ranges::equal_range(found_->faces[mesh], std::pair(element, side), {}, placeOf)) {
         wall.part += face.wall.part;
         wall.temperature += (face.wall.temperature - wall.temperature) * face.wall.part / wall.part;
     }
@@ -465,11 +474,11 @@ WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) c
 
 template <class F>
 std::unordered_map<int, float> WallFilms::findAtNodesOf(size_t mesh, F isWanted) const {
-    if (faces_[mesh].empty())
+    if (found_->faces[mesh].empty())
         return {};
     std::unordered_map<int, Wall> means;
     const NumberedElements elements(*meshes_[mesh]);
-    for (const Face& face : faces_[mesh]) {
+    for (const Face& face : found_->faces[mesh]) {
         if (!isWanted(face))
             continue;
         const Shape element = elements[face.element];

@@ -46,7 +46,7 @@ class WallFilms {
         OuterFaces::Face beyond;
         double conductivity; // of the metal, in that of the fluid
     };
-    const std::vector<Slope>& getSlopes(size_t mesh) const { return (*slopes_)[mesh]; } // in the order of the faces
+    const std::vector<Slope>& getSlopes(size_t mesh) const { return found_->slopes[mesh]; } // in the order of the faces
     // The same for each mesh where the joint is a wall with a condition of its own, behind which there may be a coat.
     // So these have no film, and `atRest` as if nothing lay between.
     static std::vector<std::vector<Slope>> findSlopesAtWalls(const std::vector<const DomainGeometry*>& meshes,
@@ -62,13 +62,19 @@ class WallFilms {
         bool isFluidUnderFilm;
     };
 
+    struct Found { // in the meshes
+        explicit Found(size_t meshes) : faces(meshes), slopes(meshes) {}
+
+        std::vector<std::vector<Face>> faces; // in the order of their elements and sides
+        std::vector<std::vector<Slope>> slopes;
+    };
+
     template <class F>
     std::unordered_map<int, float> findAtNodesOf(size_t mesh, F isWanted) const;
 
     std::vector<const DomainGeometry*> meshes_;
     Pairs pairs_;
-    std::vector<std::vector<Face>> faces_; // of the meshes, in the order of their elements and sides
-    std::shared_ptr<const std::vector<std::vector<Slope>>> slopes_; // of the meshes; copies share them
+    std::shared_ptr<const Found> found_; // copies share it
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/variables/CarriedByMost.h"
 #include "Corvane/src/variables/CellFlows.h"
 #include "Corvane/src/variables/FlowSources.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
@@ -13,7 +14,6 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <tuple>
@@ -56,44 +56,59 @@ class FlowBalances {
                 chooseRates(m, task);
     }
 
-    // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces.
+    // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces. `guessed`: what
+    // flows there, and depends on.
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
-                                              const TripletYOLVector& expected) const {
+                                              const TripletYOLVector& expected,
+                                              std::vector<GuessedHeat>& guessed) const {
         constexpr double nearlyAlike = 0.3;
         const FlowSources fitted = findSources(mesh);
         std::vector<OuterFaces::Slope> slopes =
-            findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+            findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt, guessed);
         std::optional<Carried> carried;
         if (fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty()))
             carried = Carried{fitted};
-        else if (slopes.empty())
+        else if (slopes.empty()) {
             carried = findCarriedByMost(mesh);
+            if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
+                carried = Carried{fitted};
+        }
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
+        std::vector<char> areKnown(outer.size()); // by eddies, if they tell it
+        for (const OuterFaces::Slope& slope : slopes)
+            areKnown[outer.find(slope.place)] = 1;
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
                 if (const std::optional<Balance> balance = findBalance(i, *carried, passed, walls))
-                    share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards) {
-                        slopes.push_back({outer[open.face], outwards, 1});
+                    share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards, double part) {
+                        if (areKnown[open.face])
+                            return;
+                        if (balance->isTold)
+                            slopes.push_back({outer[open.face], outwards / double(open.area.length()), 1});
+                        guessed[open.face] =
+                            guess(*balance, part, outwards, double(expected[open.face].dot(open.area))) *
+                            flows_.conductivities[i];
                     });
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
-        const auto known = std::ranges::unique(slopes, {}, &OuterFaces::Slope::place); // by eddies, if they tell it
-        slopes.erase(known.begin(), known.end());
         return slopes;
     }
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-    using ByScheme = std::array<double, 4>;
+    using ByScheme = CarriedByMost::ByScheme;
     struct Carried {
         FlowSources sources;
         size_t scheme = 0; // where the cells don't tell what is made
     };
     struct Balance { // slopes by area, outwards
         double wanted;
-        double unsure; // what is made in the cell is a guess, and may be none or twice as much
+        double unsure;   // what is made in the cell is a guess, and may be none or twice as much
+        ByScheme others; // how much more the former would be if the solver took what the flow carries by these
+        double left;     // the part of all that the cells inside don't tell
+        bool isTold;
     };
 
     // Everything spreads alike unless the file tells it.
@@ -210,31 +225,6 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
-    struct Cell {
-        double gain;
-        ByScheme carried;
-    };
-    // And what it leaves of `all` that the cells gain.
-    static std::pair<double, double> findMiddle(const std::vector<Cell>& cells, size_t scheme, double all) {
-        std::vector<std::pair<double, double>> ratios; // and gains
-        ratios.reserve(cells.size());
-        for (const Cell& cell : cells)
-            ratios.emplace_back(cell.gain / cell.carried[scheme], std::abs(cell.gain));
-        std::ranges::sort(ratios);
-        double sum = 0, left = 0, middle = 0;
-        for (const auto& [ratio, gain] : ratios)
-            if ((sum += gain) >= all / 2) {
-                middle = ratio;
-                break;
-            }
-        for (const Cell& cell : cells)
-            left += std::abs(cell.gain - middle * cell.carried[scheme]);
-        return {middle, left};
-    }
-    // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them:
-    // few of them would decide the least squares. The middle one, by what spreads, is near what most of them tell. The
-    // solver's scheme leaves the least of all. Where that is no less than if the flow carried nothing, the cells are
-    // too thick for its layers.
     std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
         constexpr double notable = 0.02;
         std::vector<ByScheme> carried(sides_.balanced);
@@ -243,7 +233,7 @@ class FlowBalances {
                 if (sides_.cells[i].mesh == mesh)
                     carried[i] = findCarriedThroughFaces(i);
         });
-        std::vector<Cell> cells;
+        std::vector<CarriedByMost::Cell> cells;
         double all = 0, passing = 0;
         forInside(mesh, [&](size_t cell, double gain, double, double) {
             if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
@@ -252,38 +242,21 @@ class FlowBalances {
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
-        std::optional<Carried> found;
-        if (all < notable * passing)
-            return found;
-        ByScheme ratios{}, left{};
-        parallelFor(left.size(), 1, [&](size_t begin, size_t end) {
-            for (size_t scheme = begin; scheme < end; ++scheme)
-                std::tie(ratios[scheme], left[scheme]) = findMiddle(cells, scheme, all);
-        });
-        double least = all;
-        for (size_t scheme = 0; scheme < left.size(); ++scheme)
-            if (ratios[scheme] > 0 && left[scheme] < least) {
-                found = {FlowSources{ratios[scheme]}, scheme};
-                least = left[scheme];
-            }
-        return found;
+        const auto most = all < notable * passing ? std::nullopt : CarriedByMost::find(cells);
+        return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
     }
-    // By volume, as in the next cells inside: also what warms these up, and where it spreads better or worse.
     FlowSources findSources(uint32_t mesh) const {
         return FlowSources::find([&](auto visit) {
             forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
         });
     }
     double findMade(size_t cell, const FlowSources& sources) const {
-        if (!sources.made)
-            return 0;
-        double sum = 0, volume = 0;
-        for (const SideCells::Link& link : sides_.linksOf(cell))
-            if (const size_t i = link.cell; i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net)) {
-                sum += sources.carried * findCarried(i, flows_.slopes[i]) - double(gains_[i].net);
-                volume += double(sides_.cells[i].volume);
-            }
-        return volume > 0 ? sum / volume : *sources.made;
+        return sources.findMadeBeside([&](auto visit) {
+            for (const SideCells::Link& link : sides_.linksOf(cell))
+                if (const size_t i = link.cell;
+                    i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net))
+                    visit(double(gains_[i].net), findCarried(i, flows_.slopes[i]), double(sides_.cells[i].volume));
+        });
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
@@ -303,10 +276,14 @@ class FlowBalances {
                 walls.push_back(&open);
         const double carried =
             sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell)[scheme]);
-        if (std::isnan(carried - in) || (!sources.made && std::abs(carried) > tooMuch * std::abs(in)))
+        if (std::isnan(carried - in))
             return std::nullopt;
         const auto conductivity = double(flows_.conductivities[cell]);
-        return Balance{(carried - in) / conductivity, std::abs(made) / conductivity};
+        ByScheme others = findCarriedThroughFaces(cell);
+        for (double& other : others)
+            other = (sources.carried * other - carried) / conductivity;
+        return Balance{(carried - in) / conductivity, std::abs(made) / conductivity, others, sources.left,
+                       sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
     }
     // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
     bool isSlipping(uint32_t mesh, const std::set<int>& passed) const {
@@ -337,13 +314,25 @@ class FlowBalances {
                      off = std::copysign(std::max(std::abs(apart) - balance.unsure, 0.), apart);
         for (const SideCells::Open* wall : walls) {
             const double own = expectedAt(wall), part = all > 0 ? std::abs(own) / all : 1 / double(walls.size());
-            visit(*wall, (own + off * part) / double(wall->area.length()));
+            visit(*wall, own + off * part, part);
         }
+    }
+
+    // What flows through a wall with the conductivity 1. `balanced`, `plain`: with the balance of the cell, and
+    // without.
+    static GuessedHeat guess(const Balance& balance, double part, double balanced, double plain) {
+        const double taken = balance.isTold ? balanced : plain;
+        GuessedHeat heat{.heat = float(taken), .stored = float(part * balance.unsure)};
+        heat.others.back() = float(balance.left * (plain - taken));
+        for (size_t i = 0; i < balance.others.size(); ++i)
+            heat.others[i] = float(balance.left * (balanced + part * balance.others[i] - taken));
+        return heat;
     }
 
     // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
     std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const std::set<int>& passed,
-                                                   const std::optional<double>& left) const {
+                                                   const std::optional<double>& left,
+                                                   std::vector<GuessedHeat>& guessed) const {
         std::vector<LayersUnderEddies::Row> rows(sides_.opens.size());
         parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
@@ -356,11 +345,20 @@ class FlowBalances {
         const OuterFaces& outer = OuterFaces::of(domain);
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
+        guessed.assign(outer.size(), {});
         std::vector<OuterFaces::Slope> slopes;
-        for (const auto& [face, slope, carried] : layers.findSlopes(left.value_or(FlowSources::alike))) {
+        for (const auto& [face, slope, carried, others, untold] :
+             layers.findSlopes(left.value_or(FlowSources::alike))) {
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
+            GuessedHeat& heat = guessed[face];
+            heat = {.heat = float(-slope), .stored = float(untold * std::abs(slope))};
+            for (size_t i = 0; i < others.size(); ++i)
+                heat.others[i] = float(slope - others[i]);
         }
+        for (const SideCells::Open& open : sides_.opens)
+            if (sides_.cells[open.cell].mesh == mesh)
+                guessed[open.face] = guessed[open.face] * (open.area.length() * flows_.conductivities[open.cell]);
         if (!slopes.empty() || !left)
             for (const uint32_t face : layers.findThick())
                 parts[face] = 1;
@@ -448,7 +446,9 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
         TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
         TripletYOLVector expected =
             onFaces.empty() ? OuterFaces::findMeans(*task.meshes[i], gradients.atVertices[i]) : onFaces;
-        const std::vector<OuterFaces::Slope> slopes = balances.findSlopes(i, faceSets[i].passed, expected);
+        std::vector<GuessedHeat> guessed;
+        const std::vector<OuterFaces::Slope> slopes = balances.findSlopes(i, faceSets[i].passed, expected, guessed);
+        task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(guessed);
         if (slopes.empty())
             continue;
         onFaces = std::move(expected);

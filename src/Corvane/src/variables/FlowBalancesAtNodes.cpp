@@ -167,16 +167,13 @@ class FlowAtNodes {
 
     float findOut(const Corner& corner) const { return slopes_[size_t(corner.node)].dot(corner.area); }
 
-    // By volume, as at the next nodes inside: also what warms these up.
     double findMade(std::span<const Corner> corners, const FlowSources& sources) const {
-        double sum = 0, volume = 0;
-        for (const Corner& corner : corners)
-            for (const int node : nodesOf(corner.behind))
-                if (const NodeBalance& balance = balances_[size_t(node)]; places_[size_t(node)] == inside) {
-                    sum += sources.carried * double(balance.carried) - double(balance.gain);
-                    volume += double(balance.volume);
-                }
-        return volume > 0 ? sum / volume : *sources.made;
+        return sources.findMadeBeside([&](auto visit) {
+            for (const Corner& corner : corners)
+                for (const int node : nodesOf(corner.behind))
+                    if (const NodeBalance& balance = balances_[size_t(node)]; places_[size_t(node)] == inside)
+                        visit(double(balance.gain), double(balance.carried), double(balance.volume));
+        });
     }
 
     // In an edge each wall has its part of what they are off by.

@@ -39,6 +39,18 @@ struct FlowSources {
         });
         return {byFlow, made, left / all, withFlow > considerable * all};
     }
+    // By volume, at a place beside a wall, as in the next ones inside: also what warms these up, and where it spreads
+    // better or worse. `forNext` calls what it gets as above.
+    double findMadeBeside(auto forNext) const {
+        if (!made)
+            return 0;
+        double sum = 0, all = 0;
+        forNext([&](double gain, double carriedThere, double volume) {
+            sum += carried * carriedThere - gain;
+            all += volume;
+        });
+        return all > 0 ? sum / all : *made;
+    }
 };
 
 } // namespace yol

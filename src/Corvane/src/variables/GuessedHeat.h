@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <string>
@@ -9,8 +11,8 @@ namespace yol {
 
 class Geometry;
 
-// What leaves a solid through an outer face, as far as the balance of the cell behind it tells that, and what that
-// depends on.
+// What leaves a solid or a flow through an outer face, as far as the balance of the cell behind it tells that, and what
+// that depends on.
 struct GuessedHeat {
     float heat = 0;
     float byNearest = 0; // how much more it would be by the nearest other timestep
@@ -19,6 +21,9 @@ struct GuessedHeat {
     float hidden = 0;   // the same while it melts, dries or freezes, and its temperature tells little of that
     float rounding = 0; // of the temperatures
     float warming = 0;  // the cell, as the timesteps tell it
+    // How much more it would be by other guesses of what a flow takes along, as far as the cells inside leave that
+    // open.
+    std::array<float, 5> others{};
 
     void operator+=(const GuessedHeat& other) {
         heat += other.heat;
@@ -27,13 +32,19 @@ struct GuessedHeat {
         hidden += other.hidden;
         rounding += other.rounding;
         warming += other.warming;
+        for (size_t i = 0; i < others.size(); ++i)
+            others[i] += other.others[i];
     }
     GuessedHeat operator*(float part) const {
-        return {heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part};
+        GuessedHeat all{heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part};
+        std::ranges::transform(others, all.others.begin(), [&](float other) { return other * part; });
+        return all;
     }
     double findUnsure() const {
         constexpr double part = 0.3, ofHidden = 0.6; // of such guesses: the former are wrong now and then
-        return std::abs(double(byNearest)) + part * double(stored) + ofHidden * double(hidden) - double(rounding);
+        const auto [least, most] = std::ranges::minmax(others);
+        return std::abs(double(byNearest)) + double(std::max(most, 0.f) - std::min(least, 0.f)) +
+               part * double(stored) + ofHidden * double(hidden) - double(rounding);
     }
 };
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.

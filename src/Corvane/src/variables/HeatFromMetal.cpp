@@ -165,7 +165,7 @@ class MetalBetweenFlows {
     std::vector<OuterFaces::Slope> ofFlows_;
 };
 
-void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vector<WallFilms::Slope>>& slopes,
+void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::span<const WallFilms::Slope>>& slopes,
                            Gradients& gradients) {
     std::map<uint32_t, MetalBetweenFlows> metals;
     for (size_t i = 0; i < slopes.size(); ++i) {
@@ -189,7 +189,7 @@ void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::vect
 }
 
 template <class AnyJoint>
-FlowBesideMetal<AnyJoint> findFlow(const DomainGeometry& mesh, const std::vector<WallFilms::Slope>& slopes,
+FlowBesideMetal<AnyJoint> findFlow(const DomainGeometry& mesh, std::span<const WallFilms::Slope> slopes,
                                    const TripletYOLVector& onFaces, const GradientTask& task,
                                    const Gradients& gradients) {
     FlowBesideMetal<AnyJoint> flow(mesh);
@@ -206,7 +206,7 @@ FlowBesideMetal<AnyJoint> findFlow(const DomainGeometry& mesh, const std::vector
 }
 
 template <class AnyJoint>
-FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, const std::vector<WallFilms::Slope>& slopes,
+FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, std::span<const WallFilms::Slope> slopes,
                                    Gradients& gradients) {
     const DomainGeometry& mesh = *task.meshes[i];
     TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
@@ -224,22 +224,16 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         return;
     const std::vector<const DomainGeometry*> meshes(task.meshes.begin(), task.meshes.end());
     const WallFilms films = WallFilms::find(meshes, task.variable, task.results);
-    std::vector<std::vector<WallFilms::Slope>> slopes(meshes.size()),
-        atWalls = WallFilms::findSlopesAtWalls(meshes, task.variable, task.results);
+    std::vector<std::span<const WallFilms::Slope>> slopes(meshes.size());
+    std::vector<std::vector<WallFilms::Slope>> atWalls =
+        WallFilms::findSlopesAtWalls(meshes, task.variable, task.results);
     gradients.corrected.resize(meshes.size());
     gradients.inCells.resize(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i) {
-        if (!task.sources[i] || !task.sources[i]->hasValues || !task.sources[i]->inElements) {
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (task.sources[i] && task.sources[i]->hasValues && task.sources[i]->inElements)
+            slopes[i] = films.getSlopes(i);
+        else
             atWalls[i].clear();
-            continue;
-        }
-        slopes[i] = films.getSlopes(i);
-        for (std::vector<WallFilms::Slope>* each : {&slopes[i], &atWalls[i]})
-            std::erase_if(*each, [&](const WallFilms::Slope& slope) { // a joint may run on within a mesh
-                return !OuterFaces::of(*meshes[i]).has(slope.place) ||
-                       !OuterFaces::of(*meshes[slope.metal]).has(slope.beyond);
-            });
-    }
     takeHeatIntoThinMetal(task, slopes, gradients);
     for (size_t i = 0; i < meshes.size(); ++i) {
         std::vector<HeatFromMetal> heat;

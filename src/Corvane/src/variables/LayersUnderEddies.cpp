@@ -93,17 +93,26 @@ bool LayersUnderEddies::isHeated() const {
 
 std::vector<LayersUnderEddies::Slope> LayersUnderEddies::findSlopes(double mostLeft) const {
     const double ratio = findRatio(1, 2);
-    double left = 0, all = 0;
+    double left = 0, all = 0, slopes = 0;
     forChanges([&](size_t, double less, double more) {
         left += std::abs(less - ratio * more);
         all += std::abs(less);
     });
+    for (const Layer& layer : layers_)
+        slopes += layer.area * std::abs(layer.slopes[0]);
     std::vector<Slope> found;
-    if (ratio > 0 && left < mostLeft * all && !isHeated())
-        for (const Layer& layer : layers_) {
-            const double beside = ratio * layer.eddies[0];
-            found.push_back({layer.face, layer.slopes[0] * (1 + beside), beside / (1 + beside)});
+    if (ratio > 0 && left < mostLeft * all && !isHeated()) {
+        const double beside = findRatio(1, 1), behind = findRatio(2, 2);
+        for (const auto& [face, area, ofLayer, eddies, isThick] : layers_) {
+            const auto findSlope = [&](double by) { return ofLayer[0] * (1 + by * eddies[0]); };
+            const double carried = ratio * eddies[0];
+            found.push_back({face,
+                             findSlope(ratio),
+                             carried / (1 + carried),
+                             {findSlope(beside), findSlope(behind)},
+                             left / slopes});
         }
+    }
     return found;
 }
 

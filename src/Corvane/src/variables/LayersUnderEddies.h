@@ -28,6 +28,10 @@ class LayersUnderEddies {
         uint32_t face;
         double slope;
         double carried; // by eddies between the first two cells, as a part of all
+        // The slope as the first two steps alone tell it, and the next ones, and the part of it that the slopes change
+        // by between the cells for other reasons.
+        std::array<double, 2> others;
+        double untold;
     };
 
     explicit LayersUnderEddies(const std::vector<Row>& rows);

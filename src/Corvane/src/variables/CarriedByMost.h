@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+namespace yol {
+
+// What a flow takes along from cell to cell, beside what spreads between them, as most of the cells tell it.
+struct CarriedByMost {
+    // Where the flow turns within a cell, as at an edge, it matters how the solver takes what passes a face: like that
+    // of the cell before it, between both cells, along the slopes before it, or half along those behind it, too.
+    using ByScheme = std::array<double, 4>;
+    struct Cell {
+        double gain;      // what spreads into it
+        ByScheme carried; // the speed times the slope, by volume
+    };
+
+    double ratio; // of both
+    size_t scheme;
+    double left; // the part of all gains that this doesn't tell
+
+    // None where the cells are too thick for the layers of the flow.
+    static std::optional<CarriedByMost> find(const std::vector<Cell>& cells);
+};
+
+} // namespace yol
