@@ -12,14 +12,14 @@ struct FlowSources {
     double carried;               // what the flow takes along, beside what spreads
     std::optional<double> made{}; // by volume; none where the places don't tell it
     double left = 0;              // the part of all that neither of them tells
-    bool isCarried = true;        // much of it
+    bool isCarried = true;        // much of it, or what is made tells all but a little
 
     bool areTold() const { return isCarried && left < alike; }
 
     // By least squares. `forInside` calls what it gets with (gain, carried, volume) of each place that no side spoils:
     // what spreads into it, and the speed times the slope there.
     static FlowSources find(auto forInside) {
-        constexpr double considerable = 0.1;
+        constexpr double considerable = 0.1, faint = 0.1;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
         forInside([&](double gain, double carried, double volume) {
             carried2 += carried * carried;
@@ -37,7 +37,7 @@ struct FlowSources {
             all += std::abs(gain);
             withFlow += byFlow * std::abs(carried);
         });
-        return {byFlow, made, left / all, withFlow > considerable * all};
+        return {byFlow, made, left / all, withFlow > considerable * all || left < faint * all};
     }
     // By volume, at a place beside a wall, as in the next ones inside: also what warms these up, and where it spreads
     // better or worse. `forNext` calls what it gets as above.
