@@ -381,7 +381,7 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
                     for (int x = 0; x < length; ++x) {
                         const bool isBefore = y < opening;
                         const double rise = from == 0 ? 10 * x : 37.5 + 5 * x, along = isBefore  ? 1
-                                                                                       : y < top ? 0.5
+                                                                                       : y < top ? 0.4
                                                                                                  : 0.2;
                         values[isFluid ? "Pressure" : "Temperature"].push_back(300 + (isBefore ? rise : 0));
                         if (isFluid)
