@@ -927,7 +927,7 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
            {600, 602, 130, 130},
            {310, 314, 335, 340},
            false},
-          {"air over a hot wick", {1.2, 1.2, 1.2, 1.2}, {26, 26, 5000, 5000}, {300, 305, 339, 340}, false}}) {
+          {"air over a hot wick", {1.2, 1.2, 1.2, 1.2}, {26, 26, 5000, 5000}, {300, 305, 339.7, 340}, false}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
         for (const size_t side : {0u, 1u})
@@ -965,6 +965,49 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
                             heat, 0.01 * std::abs(heat))
                     << joint;
             }
+    }
+}
+
+// Its own cells tell what heat a liquid conducts to its surface, where a gas alone takes or brings less than that.
+TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
+    const std::array<double, 2> conductivity{1, 20};
+    const struct {
+        const char* name;
+        std::array<double, 4> temperature; // of cells across the surface, two of gas and two of the liquid
+        double eddies;                     // their viscosity, beside that of the fluid
+        std::array<double, 2> heat;
+    } cases[] = {{"at rest", {300, 302, 339.1, 341}, 0, {2 * 37.1 / 1.05, 2 * 37.1 / 1.05}},
+                 {"under lamps", {300, 302, 350, 340}, 0, {2 * 53, -200}},
+                 {"evaporates into air as warm", {340, 340, 340, 350}, 0, {-10, 200}},
+                 {"boils under air", {300, 302, 340, 340}, 0, {2 * 38, 0}},
+                 {"gives it to eddies", {300, 302, 340, 350}, 100, {200, 200}},
+                 {"under lamps and turbulent air", {300, 302, 350, 340}, 100, {2 * 53, -200}}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals temperature;
+                    for (size_t cell = 0; cell < 8; ++cell)
+                        temperature.push_back(each.temperature[2 * side + cell % 2]);
+                    part.children = {location("CellCenter"),
+                                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
+                                     array("Pressure", Reals(8, 100)),
+                                     array("Temperature", temperature),
+                                     array("ThermalConductivity", Reals(8, conductivity[side])),
+                                     array("VelocityX", Reals(8)),
+                                     array("VelocityY", Reals(8, 5)),
+                                     array("VelocityZ", Reals(8)),
+                                     array("ViscosityEddy", Reals(8, side == 0 ? each.eddies : 0)),
+                                     array("ViscosityMolecular", Reals(8, 1))};
+                }
+        const std::string path = folder + "surface.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
+            EXPECT_NEAR(conductivity[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1) << joint;
     }
 }
 
