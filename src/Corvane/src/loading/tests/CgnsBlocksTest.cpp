@@ -1011,6 +1011,45 @@ TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
     }
 }
 
+// The shear stress goes on from one melt into another, not the slope of the velocity.
+TEST_F(CgnsBlocks, KeepTheirShearWhereTheViscosityJumps) {
+    const struct {
+        const char* name;
+        std::array<double, 4> viscosity; // of cells across the joint, two on each side
+        std::array<double, 2> slopes;
+        double jump;
+        const char* other;
+    } cases[] = {{"two grades of a polymer", {200, 200, 1000, 1000}, {5, 1}, 800, "Displacement"},
+                 {"a melt that is thinner beside its wall", {80, 200, 1000, 2000}, {3, 3}, 0, "Displacement"},
+                 {"hot and cold water with eddies", {200, 200, 1000, 1000}, {3, 3}, 0, "ViscosityEddy"}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals speed, viscosity;
+                    for (size_t cell = 0; cell < 8; ++cell) {
+                        speed.push_back(side == 0 ? 10 + 5 * double(cell % 2) : 18 + double(cell % 2));
+                        viscosity.push_back(each.viscosity[2 * side + cell % 2]);
+                    }
+                    part.children = {location("CellCenter"),           array("Density", Reals(8, 780)),
+                                     array("Pressure", Reals(8, 100)), array("VelocityX", Reals(8)),
+                                     array("VelocityY", speed),        array("VelocityZ", Reals(8)),
+                                     array(each.other, Reals(8, 1e6)), array("ViscosityMolecular", viscosity)};
+                }
+        const std::string path = folder + "surface.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n");
+        for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
+            EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), each.slopes[side], 0.01) << joint;
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Dynamic Viscosity") -
+                        calculate("areaAve", "Block 1 to Block 2", "Dynamic Viscosity"),
+                    each.jump, 0.01);
+    }
+}
+
 // Their surface may lie in the last cells below a joint, or in that itself. A bed stays another flow.
 TEST_F(CgnsBlocks, AreOneFlowWhereAFractionTellsWaterFromAir) {
     using Layers = std::array<double, 9>; // of cells across the joints of three blocks
