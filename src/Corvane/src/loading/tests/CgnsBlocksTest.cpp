@@ -1395,15 +1395,15 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
     struct Way {
         const char* name;
         Field pressure, velocityY, velocityZ;
-        double turbulence;
+        std::optional<double> turbulence;
         bool isSolid, hasOutlet = false;
-        double density = 8;
+        double density = 8, around = 0; // the latter a pressure
     };
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
                 ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
-    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density] :
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density, around] :
          {Way{"a disc", none, turnY, turnZ, 0, true},
           {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
           {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
@@ -1414,6 +1414,9 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a stream", none, constant(2), none, 1, false},
           {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false},
           {"a spool that bears the pressure around it", constant(5), constant(2), none, 0, true, false, 7800},
+          {"a plastic film", none, constant(2), none, {}, true, false, 1000, 1e5},
+          {"a film of water", constant(1e5), constant(2), none, {}, false, false, 1000, 1e5},
+          {"a gas before a shock", none, constant(2), none, {}, false, false, 4, 1e5},
           {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
@@ -1430,11 +1433,13 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                     };
                     add("Temperature", constant(300), constant(400));
                     add("Density", constant(1), constant(density));
-                    add("Pressure", ofVortex, pressure);
+                    add(
+                        "Pressure", [&](double y, double z) { return around + ofVortex(y, z); }, pressure);
                     add("VelocityX", none, none);
                     add("VelocityY", constant(1), velocityY);
                     add("VelocityZ", none, velocityZ);
-                    add("TurbulentEnergyKinetic", constant(1), constant(turbulence));
+                    if (turbulence)
+                        add("TurbulentEnergyKinetic", constant(1), constant(*turbulence));
                     add("SkinFrictionY", constant(3), constant(3));
                     add("SkinFrictionX", none, none);
                     add("SkinFrictionZ", none, none);
