@@ -142,12 +142,16 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
     }
 }
 
-std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step, bool isAnyFluid) {
+std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step, const std::vector<Flow>& flows) {
     if (moving.empty())
         return moving;
     turnTo(step);
     readDensities();
-    std::erase_if(moving, [&](size_t zone) { return !(isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone))); });
+    inDoubt_ = moving;
+    const bool isAnyFluid = std::ranges::find(flows, Flow::Some) != flows.end();
+    std::erase_if(moving, [&](size_t zone) {
+        return !(isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)) || lacksPressureOfGas(zone, flows));
+    });
     return moving;
 }
 
@@ -187,6 +191,27 @@ bool RestingZones::isHeavy(size_t zone) const {
     return haveUnits_ && densities_[zone].isValid && densities_[zone].min > heaviestLiquid;
 }
 
+bool RestingZones::isGas(size_t zone) const {
+    const Range& density = densities_[zone];
+    return haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
+}
+
+bool RestingZones::lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows) {
+    const auto isNone = [&](const std::string& field) {
+        return !(findHighest(rangeIn(zone, field)) > variables_.leastOf(field));
+    };
+    if (flows[zone] != Flow::Moves || !densities_[zone].isValid || isGas(zone))
+        return false;
+    try {
+        for (size_t z = 0; z < flows.size(); ++z)
+            if (flows[z] == Flow::Some && isGas(z) && meet(zone, z) == Meeting::jumps)
+                return std::ranges::all_of(variables_.pressures(), isNone);
+    } catch (const trovdi::DIFailure&) {
+        // Who asks for these values is told.
+    }
+    return false;
+}
+
 bool RestingZones::isMetalByDensity(size_t zone) const {
     const Range& own = densities_[zone];
     if (!own.isValid)
@@ -207,10 +232,8 @@ bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows)
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
 // metal counts as its component. A density that only gases have is as good as two, unless the flow has the same.
 int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
-    const Range& density = densities_[zone];
-    const bool isLikeFlow = hasDensityOfFlow(zone, flows),
-               isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
-    const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || has(Sign::share, zone);
+    const bool isLikeFlow = hasDensityOfFlow(zone, flows);
+    const int byMixture = isGas(zone) && !isLikeFlow ? 2 : isLikeFlow || has(Sign::share, zone);
     return byMixture + contents_.zones[zone].hasOpening() + has(Sign::turbulence, zone);
 }
 

@@ -37,8 +37,9 @@ class RestingZones {
     // `resting`: the zones in question, by number. Their flows become None for metal, Some for a fluid.
     void judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows);
     // Those of some zones that move that are too heavy for a fluid, such as the needle of a valve. Without any fluid
-    // they may be molten metal, too: as long as that moves like a body, it conducts heat like one.
-    std::vector<size_t> findMetal(std::vector<size_t> moving, size_t step, bool isAnyFluid);
+    // they may be molten metal, too: as long as that moves like a body, it conducts heat like one. A lighter one, such
+    // as a plastic film, has no pressure where the gas above it has some: a liquid would have the same.
+    std::vector<size_t> findMetal(std::vector<size_t> moving, size_t step, const std::vector<Flow>& flows);
 
   private:
     using Range = trovdi::DIVarRanges;
@@ -48,7 +49,9 @@ class RestingZones {
     void turnTo(size_t step);
     std::set<size_t> readDensities(); // returns the zones in which that fails
     bool isHeavy(size_t zone) const;
+    bool isGas(size_t zone) const;
     bool isMetalByDensity(size_t zone) const;
+    bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     bool hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const;
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, const std::vector<Flow>& flows);

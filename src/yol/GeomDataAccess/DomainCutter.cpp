@@ -317,9 +317,11 @@ double findArea(const Geometry& part) {
 }
 
 // Where a wall begins within the faces of the wider side, these know what passes the whole of each, but not its parts.
+// Nodes lie on the edge of the narrower side alone.
 bool isWider(const Geometry& part, const Geometry& other) {
     constexpr double rounding = 1.01;
-    return onlyTouches(other) && findArea(part) > rounding * findArea(other);
+    return onlyTouches(other) && TROVDI::instance()->variableScatteringNeeded(part.getDomain()) &&
+           findArea(part) > rounding * findArea(other);
 }
 
 } // namespace

@@ -25,6 +25,7 @@
 #include <bit>
 #include <climits>
 #include <cmath>
+#include <numeric>
 
 namespace yol {
 
@@ -149,6 +150,7 @@ class ElementsBesideJoint::Mixture {
         takeWalls(values);
         if (SurfaceMeans::areAnyBeside(faces_))
             SurfaceMeans(faces_, joint_.findCorners(mesh)).moveToMiddles(values, components_);
+        leaveOutWalls(values);
         convertBack(values);
     }
 
@@ -247,9 +249,9 @@ class ElementsBesideJoint::Mixture {
     };
     struct Touching {
         std::vector<JointFaces::Contact> contacts;
-        Both<Places> places;        // of the elements
-        std::vector<double> shares; // of the values beyond, by the ways to the elements
-        std::vector<char> areAtEdge;
+        Both<Places> places;                           // of the elements
+        std::vector<double> shares;                    // of the values beyond, by the ways to the elements
+        std::vector<std::optional<float>> besideWalls; // see JointFaces
     };
     struct Ways { // by which the values of one mesh come to the contacts
         RowsBehindFaces rows;
@@ -278,10 +280,19 @@ class ElementsBesideJoint::Mixture {
         const Conductivities conductivities(meshes_, results_, shared, films_);
         contacts_ = JointFaces::find(meshes_, conductivities.getNodes(), results_);
         const bool isVelocity = variable_.isVector() && isVelocityOfResults(variable_.getName());
+        // Beside the passage of another row no wall begins.
+        const std::set<int> passed =
+            isVelocity ? findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_) : std::set<int>();
+        const auto getContacts = [&](size_t i) {
+            return contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side);
+        };
+        bool goesOnAlone = false;
+        for (size_t i = 0; i < joint_.size() && !passed.empty() && !goesOnAlone; ++i)
+            goesOnAlone = passed.contains(joint_.getPlaces()[i].faceSet) && getContacts(i).empty();
         std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
-        for (size_t i = 0; i < joint_.size(); ++i)
-            for (const JointFaces::Contact& contact :
-                 contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side)) {
+        for (size_t i = 0; i < joint_.size(); ++i) {
+            const std::span<const JointFaces::Contact> all = getContacts(i);
+            for (const JointFaces::Contact& contact : all) {
                 const bool isOtherFrame = frames[mesh_] != frames[contact.otherMesh];
                 if (contact.moved != 0 && !isSame)
                     isSame = isSameInCopies(variable_, meshes_, results_, conductivities.getNodes());
@@ -297,8 +308,14 @@ class ElementsBesideJoint::Mixture {
                 touching.places.here.add(contact.element, i, 0);
                 touching.places.beyond.add(contact.otherElement, i, contact.moved);
                 touching.shares.push_back(ways > 0 ? way / ways : 0);
-                touching.areAtEdge.push_back(isVelocity && contacts_->isAtEdge(contact));
+                touching.besideWalls.push_back(isVelocity ? contacts_->findPartBesideWall(contact) : std::nullopt);
+                if (touching.besideWalls.back() && goesOnAlone)
+                    touching.besideWalls.back() = 1;
+                if (touching.besideWalls.back().value_or(1) < 1) // these tell all that passes the face
+                    touching.contacts.back().part /= std::accumulate(
+                        all.begin(), all.end(), 0.f, [](float sum, const auto& each) { return sum + each.part; });
             }
+        }
     }
 
     // Nothing flows through the wall around a door, though the elements behind it tell of what turns aside there. So it
@@ -311,15 +328,29 @@ class ElementsBesideJoint::Mixture {
         const bool isAtRest = StationaryFrame::isVelocityAtRest(variable_.getName(), results_);
         const FrameMotion motion(results_, mesh.getName(), true);
         const std::set<int> passed = findPassedWalls(mesh, results_);
-        const NumberedElements elements(mesh);
         for (const size_t i : walls) {
             if (passed.contains(joint_.getPlaces()[i].faceSet))
                 continue;
             const Triplet ofWall = isAtRest ? motion.at(Triplet(faces_[i].middle)) : Triplet(),
-                          area = elements[uint32_t(joint_.getElements()[i])].getAreaVectorForFace(
+                          area = elements_[uint32_t(joint_.getElements()[i])].getAreaVectorForFace(
                               joint_.getPlaces()[i].side, mesh.getVertices());
             change(&velocities[3 * i],
                    [&](const Triplet& velocity) { return ofWall + intoPlane(velocity - ofWall, area); });
+        }
+    }
+
+    // The flow passes a part of those faces within which a wall begins.
+    void leaveOutWalls(std::vector<float>& velocities) const {
+        std::map<size_t, float> walls; // parts of the faces
+        for (const auto& [otherMesh, touching] : ofMeshes_)
+            for (size_t i = 0; i < touching.contacts.size(); ++i)
+                if (const float part = touching.besideWalls[i].value_or(1); part < 1)
+                    walls[touching.places.here.faces[i]] += (1 - part) * touching.contacts[i].part;
+        for (const auto& [face, wall] : walls) {
+            const Triplet area = elements_[uint32_t(joint_.getElements()[face])].getAreaVectorForFace(
+                joint_.getPlaces()[face].side, meshes_[mesh_]->getVertices());
+            change(&velocities[3 * face],
+                   [&](const Triplet& velocity) { return velocity + (intoPlane(velocity, area) - velocity) * wall; });
         }
     }
 
@@ -528,12 +559,11 @@ class ElementsBesideJoint::Mixture {
             return passing;
         const std::vector<float> velocities = readVelocities(mesh_, touching.places.here),
                                  velocitiesBeyond = readVelocities(otherMesh, touching.places.beyond);
-        const NumberedElements elements(*meshes_[mesh_]);
         double jump = 0, all = 0;
         for (size_t i = 0; i < passing.size(); ++i) {
             const JointFaces::Contact& contact = touching.contacts[i];
             const TripletD area(
-                elements[contact.element].getAreaVectorForFace(contact.side, meshes_[mesh_]->getVertices()));
+                elements_[contact.element].getAreaVectorForFace(contact.side, meshes_[mesh_]->getVertices()));
             TripletD other = valueAt(velocitiesBeyond, i, 3);
             if (contact.moved != 0)
                 other = TripletD(
@@ -612,7 +642,7 @@ class ElementsBesideJoint::Mixture {
     }
 
     // Both sides of a joint have the same in each contact: so what leaves the one enters the other. Where a wall begins
-    // within a face, its element has the mean of the flow and of none beside it: each side keeps what passes it in all.
+    // within a face, its element has the mean of the flow and of what turns aside: there the narrower side tells it.
     // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
         std::vector<float> values = sides.own;
@@ -623,10 +653,12 @@ class ElementsBesideJoint::Mixture {
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 const size_t face = touching.places.here.faces[i];
                 const TripletD own = valueAt(sides.own, face, components);
+                const std::optional<float> besideWall = touching.besideWalls[i];
                 const auto [value, share] =
-                    touching.areAtEdge[i]
-                        ? Mixed{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0}
-                        : mixAt(i, here, beyond, passing[i], touching.shares[i], components);
+                    !besideWall ? mixAt(i, here, beyond, passing[i], touching.shares[i], components)
+                    : *besideWall < 1
+                        ? Mixed{valueAt(beyond.values, i, components), 1}
+                        : Mixed{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0};
                 if (std::isnan(value.length()))
                     continue;
                 const auto part = double(touching.contacts[i].part);
@@ -649,6 +681,7 @@ class ElementsBesideJoint::Mixture {
     const size_t mesh_, components_ = variable_.isVector() ? 3 : 1;
     const QuantityKind kind_ = findQuantityKind(variable_.getName(), variable_.isVector());
     const WallFilms films_;
+    const NumberedElements elements_{*meshes_[mesh_]};
     std::shared_ptr<const JointFaces> contacts_;
     std::map<uint32_t, Touching> ofMeshes_;
     std::vector<bool> isBetweenFrames_; // of the faces

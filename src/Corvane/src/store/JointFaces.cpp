@@ -356,12 +356,13 @@ std::span<const Contact> JointFaces::getContacts(size_t mesh, uint32_t element, 
     return {found.begin(), found.end()};
 }
 
-bool JointFaces::isAtEdge(const Contact& contact) const {
+std::optional<float> JointFaces::findPartBesideWall(const Contact& contact) const {
     constexpr float whole = 0.95f; // round faces with other corners have gaps
-    if (contact.covered < whole)
-        return true;
     const std::span<const Contact> beyond = getContacts(contact.otherMesh, contact.otherElement, contact.otherSide);
-    return !beyond.empty() && beyond.front().covered < whole;
+    const bool isWhole = contact.covered >= whole, isWholeBeyond = beyond.empty() || beyond.front().covered >= whole;
+    if (isWhole && isWholeBeyond)
+        return std::nullopt;
+    return isWholeBeyond ? contact.covered : 1;
 }
 
 } // namespace yol

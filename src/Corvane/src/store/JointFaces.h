@@ -34,8 +34,9 @@ class JointFaces {
     const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
-    // Whether a wall begins within one of both faces, as where a wheel opens into a wider diffuser.
-    bool isAtEdge(const Contact& contact) const;
+    // Where a wall begins within one of both faces, as where a wheel opens into a wider diffuser: how much of the own
+    // one the flow of the other one passes; 1 where the own one tells it best.
+    std::optional<float> findPartBesideWall(const Contact& contact) const;
 
   private:
     std::shared_ptr<const JointPassages> passages_;

@@ -18,7 +18,8 @@ namespace {
 using Pairs = UnlikeFlows::Pairs;
 using Meshes = std::vector<const DomainGeometry*>;
 
-const std::string density = "Density", velocity = "Velocity", temperature = "Temperature";
+const std::string density = "Density", velocity = "Velocity", temperature = "Temperature",
+                  viscosity = "Dynamic Viscosity";
 
 enum class Kind { velocity, pressure, temperature, other };
 
@@ -113,6 +114,7 @@ struct Compared {
     Pairs solids;
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
+    std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
 };
 
 Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
@@ -183,6 +185,9 @@ const Pairs& findJumps(const std::string& variable, Compared& compared, const Me
 
 // What a gradient is made of, which turns where that does.
 std::string findSource(const std::string& variable) {
+    constexpr std::string_view suffix = ".Gradient";
+    if (variable.ends_with(suffix))
+        return variable.substr(0, variable.size() - suffix.size());
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(variable);
     return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : variable;
 }
@@ -199,6 +204,23 @@ const Pairs& findTurns(const std::string& variable, Compared& compared, const Me
         if (a > b && sides.turnsAtRest(variable, a, b))
             add(a, b, known->second);
     return known->second;
+}
+
+// Melts and oils of one density may be unlike all the same. The shear stress goes on from one to the other, so that the
+// velocity has another slope in each, unless eddies carry the momentum. One melt may be far thinner beside its walls:
+// its viscosity doesn't stay the same up to the joint.
+const Pairs& findViscous(Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    if (compared.viscous)
+        return *compared.viscous;
+    Pairs& found = compared.viscous.emplace();
+    const auto& variables = results.getVariableInfoMap();
+    if (compared.others.empty() || !variables.contains(viscosity) || variables.contains("Eddy Viscosity"))
+        return found;
+    SidesOfJoints sides(meshes, results);
+    for (const auto& [a, b] : compared.others)
+        if (a > b && sides.isPassed(a, b) == false && sides.jumps(viscosity, a, b) && !sides.isMixed(viscosity, a, b))
+            add(a, b, found);
+    return found;
 }
 
 } // namespace
@@ -228,6 +250,10 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     if (kind != Kind::velocity)
         unlike.touching =
             unite(std::move(unlike.touching), findTurns(findSource(variable), *compared, meshes, results));
+    if (variable == viscosity)
+        unlike.withJump = unite(std::move(unlike.withJump), findViscous(*compared, meshes, results));
+    if (variable == viscosity || findKind(findSource(variable), results) == Kind::velocity)
+        unlike.touching = unite(std::move(unlike.touching), findViscous(*compared, meshes, results));
     return unlike;
 }
 

@@ -15,6 +15,8 @@ class TROVDIImp;
 // but have another slope on each side; a density jumps, and so does all else that differs. Between the grains of a bed
 // the velocity may jump, too: some solvers tell the true one there.
 //
+// In melts of one density the viscosity may jump alone: then the velocity has another slope on each side.
+//
 // Within one flow nothing jumps, neither where its fluids mix along a joint, however thin that layer, nor in shocks and
 // flames that stand there, nor where a liquid boils: the velocity does, but the mass flow goes on. Water and air are
 // one flow, too, where a volume fraction tells how much of a cell each fills: their surface may lie anywhere.

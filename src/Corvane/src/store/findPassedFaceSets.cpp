@@ -3,10 +3,15 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+
+#include <numeric>
 
 namespace yol {
 
@@ -105,6 +110,47 @@ static bool isJoint(const std::string& type) {
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, isJoint);
+}
+
+std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results) {
+    constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
+    const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results);
+    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    const auto own = std::ranges::find(meshes, &mesh);
+    if (joints.empty() || own == meshes.end())
+        return {};
+    const auto contacts =
+        JointFaces::find(meshes, SharedNodes::find(meshes, results, "", SharedNodes::Common::places), results);
+    const std::vector<ElementValues> velocities = findVelocities(mesh, results);
+    const NumberedElements numbered(mesh);
+    struct Part {
+        std::vector<OuterFaces::Face> faces;
+        double area = 0;
+        std::vector<double> flows; // of each velocity
+        double findSpeed() const {
+            const auto add = [](double sum, double flow) { return sum + std::abs(flow); };
+            return std::accumulate(flows.begin(), flows.end(), 0., add) / area;
+        }
+    };
+    std::vector<OuterFaces::Face> walls;
+    for (const int joint : joints) {
+        Part open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
+        forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            const uint32_t element = numbered.numberOf(face.element);
+            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+            const bool isAlone = contacts->getContacts(size_t(own - meshes.begin()), element, face.side).empty();
+            Part& part = isAlone ? alone : open;
+            part.faces.push_back({element, face.side});
+            part.area += area.length();
+            for (size_t i = 0; i < velocities.size(); ++i)
+                if (velocities[i].has(face.element))
+                    part.flows[i] += TripletD(velocities[i][face.element]).dot(area);
+        });
+        if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
+            walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
+    }
+    std::ranges::sort(walls);
+    return walls;
 }
 
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results) {

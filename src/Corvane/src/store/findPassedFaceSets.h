@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Corvane/src/store/OuterFaces.h"
+
 #include <map>
 #include <set>
 #include <string>
 
 namespace yol {
 
-class DomainGeometry;
 class TROVDIImp;
 
 // Those of a mesh's face sets through which the flow goes, as at inlets and outlets. Where the results don't tell what
@@ -20,6 +21,11 @@ std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, T
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
+
+// The faces of joints behind which there is a wall, as around a pipe that ends in a room whose whole side the results
+// count to the joint: nothing lies beyond them, and the flow passes those beside them alone. Beside the passage of
+// another row nothing may lie either, but there the flow goes on. Ascending.
+std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results);
 
 // Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);

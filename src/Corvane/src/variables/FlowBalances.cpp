@@ -429,7 +429,7 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
         return;
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
     const auto periodic = findPeriodicNodes(task);
-    const auto shared = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::flow);
+    const auto shared = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::slopes);
     using Key = std::tuple<std::shared_ptr<const SharedNodes>, std::shared_ptr<const PeriodicNodes>,
                            std::vector<SideCells::Domain>>;
     const auto& sides =

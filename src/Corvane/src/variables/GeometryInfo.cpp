@@ -6,6 +6,7 @@
 #include "Corvane/src/store/ElementsAroundWays.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/CaseExpressions.h"
@@ -275,15 +276,19 @@ std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
     for (size_t number = 1; number <= mesh->getDIFaceSetVec().size(); ++number)
         all.insert(int(number));
     const std::set<int> open = findPassedFaceSets(*mesh, std::move(all), *results);
-    using Side = std::tuple<size_t, size_t, int>;
-    std::vector<Side> passed;
+    const NumberedElements numbered(*mesh);
+    std::vector<OuterFaces::Face> passed;
     forFaces(*mesh, {open.begin(), open.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-        passed.emplace_back(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.side);
+        passed.push_back({numbered.numberOf(face.element), face.side});
     });
     std::ranges::sort(passed);
+    const std::vector<OuterFaces::Face> walls = findWallsInJoints(*mesh, *results);
+    const std::vector<const ShapeSet*> sets = mesh->getElementSets();
     std::vector<char> arePassed;
-    for (const auto& [set, element, face] : sides)
-        arePassed.push_back(std::ranges::binary_search(passed, Side(set, element, face)));
+    for (const auto& [set, element, face] : sides) {
+        const OuterFaces::Face side{numbered.numberOf((*sets[set])[element]), face};
+        arePassed.push_back(std::ranges::binary_search(passed, side) && !std::ranges::binary_search(walls, side));
+    }
     return arePassed;
 }
 

@@ -218,7 +218,8 @@ void joinFlows(const GradientTask& task, Gradients& gradients) {
         joinSlopes(flows, pairs,
                    *JointFaces::find(all,
                                      SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::values),
-                                     task.results));
+                                     task.results),
+                   task.results);
 }
 
 } // namespace yol

@@ -16,8 +16,10 @@ struct TemperatureInFlow {
 
 // The layers in which the temperature changes where flows touch, such as water and oil, are often thinner than the
 // cells. So the slopes across the joint lead from the middles of its cells to the temperature there, with which as much
-// heat leaves the one flow as enters the other. `pairs`: of these flows.
+// heat leaves the one flow as enters the other. Where their own cells tell more than that, as in a liquid whose surface
+// evaporates, is heated by flames or lies under turbulent air, the liquid keeps the slopes of its own cells. The gas
+// conducts to a surface as warm as these tell, or its eddies carry on the liquid's heat. `pairs`: of these flows.
 void joinSlopes(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
-                const JointFaces& contacts);
+                const JointFaces& contacts, const TROVDIImp& results);
 
 } // namespace yol

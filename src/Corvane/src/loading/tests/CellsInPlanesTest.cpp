@@ -365,25 +365,28 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
     struct Case {
         bool isFluid;
         double top; // of the opening
+        int listed; // rows of the higher side that the file counts to the joint
         const char *whole, *half;
     };
-    for (const auto& [isFluid, top, whole, half] : {Case{true, opening, "Whole", "Half"},
-                                                    {true, opening + 0.5, "Whole", "Half"},
-                                                    {true, opening + 0.5, "A whole", "Half"},
-                                                    {false, opening, "Whole", "Half"}}) {
-        SCOPED_TRACE(testing::Message() << isFluid << top << whole);
-        const int touched = int(std::ceil(top));
+    for (const auto& [isFluid, top, listed, whole, half] : {Case{true, opening, opening, "Whole", "Half"},
+                                                            {true, opening, height, "Whole", "Half"},
+                                                            {true, opening + 0.5, opening + 1, "Whole", "Half"},
+                                                            {true, opening + 0.5, height, "A whole", "Half"},
+                                                            {false, opening, opening, "Whole", "Half"}}) {
+        SCOPED_TRACE(testing::Message() << isFluid << top << listed);
         const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
             std::map<std::string, Reals> values;
             for (int z = 0; z < depth; ++z)
                 for (int y = 0; y < rows; ++y)
                     for (int x = 0; x < length; ++x) {
                         const bool isBefore = y < opening;
-                        const double rise = from == 0 ? 10 * x : 37.5 + 5 * x;
+                        const double rise = from == 0 ? 10 * x : 37.5 + 5 * x, along = isBefore  ? 1
+                                                                                       : y < top ? 0.4
+                                                                                                 : 0.2;
                         values[isFluid ? "Pressure" : "Temperature"].push_back(300 + (isBefore ? rise : 0));
                         if (isFluid)
                             for (const char axis : {'X', 'Y', 'Z'})
-                                values[std::string("Velocity") + axis].push_back(axis == 'X' ? (isBefore ? 1 : 0.5)
+                                values[std::string("Velocity") + axis].push_back(axis == 'X' ? along
                                                                                  : isBefore  ? 0
                                                                                              : -0.5);
                         else
@@ -396,14 +399,14 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
             Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
             if (isFluid)
                 ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
-            if (rows > opening)
-                ends.push_back(condition("Step", "Vertex", {side, touched + 1, 1, side, rows + 1, depth + 1}));
+            if (rows > listed)
+                ends.push_back(condition("Step", "Vertex", {side, listed + 1, 1, side, rows + 1, depth + 1}));
             const Node joint{
                 "Joint",
                 "GridConnectivity_t",
                 neighbour,
                 {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                 {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, std::min(rows, touched) + 1, depth + 1}}}};
+                 {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, std::min(rows, listed) + 1, depth + 1}}}};
             Nodes places = lattice(length + 1, rows + 1, depth + 1, from);
             for (double& y : std::get<Reals>(places[1].data))
                 y *= rows > opening ? 1 : top / opening;
@@ -423,13 +426,15 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
         }
         if (top != opening)
             continue;
-        for (const char* value :
-             {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
-            EXPECT_NEAR(sumUp(value, "Across"), sumUp(value, "Whole Joint") + sumUp(value, "Step"), 1e-3) << value;
         drawAcross(length, height, depth);
         if (isFluid) {
             EXPECT_NEAR(sumUp("Velocity u", "Drawing"), top * depth, 1e-3);
         }
+        if (listed != opening)
+            continue;
+        for (const char* value :
+             {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
+            EXPECT_NEAR(sumUp(value, "Across"), sumUp(value, "Whole Joint") + sumUp(value, "Step"), 1e-3) << value;
     }
 }
 

@@ -927,7 +927,7 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
            {600, 602, 130, 130},
            {310, 314, 335, 340},
            false},
-          {"air over a hot wick", {1.2, 1.2, 1.2, 1.2}, {26, 26, 5000, 5000}, {300, 305, 339, 340}, false}}) {
+          {"air over a hot wick", {1.2, 1.2, 1.2, 1.2}, {26, 26, 5000, 5000}, {300, 305, 339.7, 340}, false}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
         for (const size_t side : {0u, 1u})
@@ -965,6 +965,88 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
                             heat, 0.01 * std::abs(heat))
                     << joint;
             }
+    }
+}
+
+// Its own cells tell what heat a liquid conducts to its surface, where a gas alone takes or brings less than that.
+TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
+    const std::array<double, 2> conductivity{1, 20};
+    const struct {
+        const char* name;
+        std::array<double, 4> temperature; // of cells across the surface, two of gas and two of the liquid
+        double eddies;                     // their viscosity, beside that of the fluid
+        std::array<double, 2> heat;
+    } cases[] = {{"at rest", {300, 302, 339.1, 341}, 0, {2 * 37.1 / 1.05, 2 * 37.1 / 1.05}},
+                 {"under lamps", {300, 302, 350, 340}, 0, {2 * 53, -200}},
+                 {"evaporates into air as warm", {340, 340, 340, 350}, 0, {-10, 200}},
+                 {"boils under air", {300, 302, 340, 340}, 0, {2 * 38, 0}},
+                 {"gives it to eddies", {300, 302, 340, 350}, 100, {200, 200}},
+                 {"under lamps and turbulent air", {300, 302, 350, 340}, 100, {2 * 53, -200}}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals temperature;
+                    for (size_t cell = 0; cell < 8; ++cell)
+                        temperature.push_back(each.temperature[2 * side + cell % 2]);
+                    part.children = {location("CellCenter"),
+                                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
+                                     array("Pressure", Reals(8, 100)),
+                                     array("Temperature", temperature),
+                                     array("ThermalConductivity", Reals(8, conductivity[side])),
+                                     array("VelocityX", Reals(8)),
+                                     array("VelocityY", Reals(8, 5)),
+                                     array("VelocityZ", Reals(8)),
+                                     array("ViscosityEddy", Reals(8, side == 0 ? each.eddies : 0)),
+                                     array("ViscosityMolecular", Reals(8, 1))};
+                }
+        const std::string path = folder + "surface.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
+            EXPECT_NEAR(conductivity[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1) << joint;
+    }
+}
+
+// The shear stress goes on from one melt into another, not the slope of the velocity.
+TEST_F(CgnsBlocks, KeepTheirShearWhereTheViscosityJumps) {
+    const struct {
+        const char* name;
+        std::array<double, 4> viscosity; // of cells across the joint, two on each side
+        std::array<double, 2> slopes;
+        double jump;
+        const char* other;
+    } cases[] = {{"two grades of a polymer", {200, 200, 1000, 1000}, {5, 1}, 800, "Displacement"},
+                 {"a melt that is thinner beside its wall", {80, 200, 1000, 2000}, {3, 3}, 0, "Displacement"},
+                 {"hot and cold water with eddies", {200, 200, 1000, 1000}, {3, 3}, 0, "ViscosityEddy"}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals speed, viscosity;
+                    for (size_t cell = 0; cell < 8; ++cell) {
+                        speed.push_back(side == 0 ? 10 + 5 * double(cell % 2) : 18 + double(cell % 2));
+                        viscosity.push_back(each.viscosity[2 * side + cell % 2]);
+                    }
+                    part.children = {location("CellCenter"),           array("Density", Reals(8, 780)),
+                                     array("Pressure", Reals(8, 100)), array("VelocityX", Reals(8)),
+                                     array("VelocityY", speed),        array("VelocityZ", Reals(8)),
+                                     array(each.other, Reals(8, 1e6)), array("ViscosityMolecular", viscosity)};
+                }
+        const std::string path = folder + "surface.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n");
+        for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
+            EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), each.slopes[side], 0.01) << joint;
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Dynamic Viscosity") -
+                        calculate("areaAve", "Block 1 to Block 2", "Dynamic Viscosity"),
+                    each.jump, 0.01);
     }
 }
 
@@ -1313,15 +1395,15 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
     struct Way {
         const char* name;
         Field pressure, velocityY, velocityZ;
-        double turbulence;
+        std::optional<double> turbulence;
         bool isSolid, hasOutlet = false;
-        double density = 8;
+        double density = 8, around = 0; // the latter a pressure
     };
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
                 ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
-    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density] :
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density, around] :
          {Way{"a disc", none, turnY, turnZ, 0, true},
           {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
           {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
@@ -1332,6 +1414,9 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a stream", none, constant(2), none, 1, false},
           {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false},
           {"a spool that bears the pressure around it", constant(5), constant(2), none, 0, true, false, 7800},
+          {"a plastic film", none, constant(2), none, {}, true, false, 1000, 1e5},
+          {"a film of water", constant(1e5), constant(2), none, {}, false, false, 1000, 1e5},
+          {"a gas before a shock", none, constant(2), none, {}, false, false, 4, 1e5},
           {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
@@ -1348,11 +1433,13 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                     };
                     add("Temperature", constant(300), constant(400));
                     add("Density", constant(1), constant(density));
-                    add("Pressure", ofVortex, pressure);
+                    add(
+                        "Pressure", [&](double y, double z) { return around + ofVortex(y, z); }, pressure);
                     add("VelocityX", none, none);
                     add("VelocityY", constant(1), velocityY);
                     add("VelocityZ", none, velocityZ);
-                    add("TurbulentEnergyKinetic", constant(1), constant(turbulence));
+                    if (turbulence)
+                        add("TurbulentEnergyKinetic", constant(1), constant(*turbulence));
                     add("SkinFrictionY", constant(3), constant(3));
                     add("SkinFrictionX", none, none);
                     add("SkinFrictionZ", none, none);
