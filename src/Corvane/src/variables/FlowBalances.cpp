@@ -282,8 +282,8 @@ class FlowBalances {
         ByScheme others = findCarriedThroughFaces(cell);
         for (double& other : others)
             other = (sources.carried * other - carried) / conductivity;
-        return Balance{(carried - in) / conductivity, std::abs(made) / conductivity, others, sources.left,
-                       sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
+        return Balance{(carried - in) / conductivity, sources.unsureMade * std::abs(made) / conductivity, others,
+                       sources.left, sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
     }
     // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
     bool isSlipping(uint32_t mesh, const std::set<int>& passed) const {

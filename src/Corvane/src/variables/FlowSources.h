@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -12,6 +13,7 @@ struct FlowSources {
     double carried;               // what the flow takes along, beside what spreads
     std::optional<double> made{}; // by volume; none where the places don't tell it
     double left = 0;              // the part of all that neither of them tells
+    double unsureMade = 1;        // the part of what is made that may be something else
     bool isCarried = true;        // much of it, or what is made tells all but a little
 
     bool areTold() const { return isCarried && left < alike; }
@@ -31,13 +33,16 @@ struct FlowSources {
         const double square = carried2 * volume2 - both * both,
                      byFlow = (gainByCarried * volume2 - gainByVolume * both) / square,
                      made = (gainByCarried * both - gainByVolume * carried2) / square;
-        double left = 0, all = 0, withFlow = 0;
+        double left = 0, all = 0, withFlow = 0, volumes = 0;
         forInside([&](double gain, double carried, double volume) {
             left += std::abs(gain - byFlow * carried + made * volume);
             all += std::abs(gain);
             withFlow += byFlow * std::abs(carried);
+            volumes += volume;
         });
-        return {byFlow, made, left / all, withFlow > considerable * all || left < faint * all};
+        // Where hardly anything is made, it only stands for what the places tell inexactly.
+        const double unsure = std::abs(made) * volumes > all ? left * left / (all * all) : 1;
+        return {byFlow, made, left / all, std::min(unsure, 1.), withFlow > considerable * all || left < faint * all};
     }
     // By volume, at a place beside a wall, as in the next ones inside: also what warms these up, and where it spreads
     // better or worse. `forNext` calls what it gets as above.
