@@ -21,7 +21,7 @@ struct FlowSources {
     // By least squares. `forInside` calls what it gets with (gain, carried, volume) of each place that no side spoils:
     // what spreads into it, and the speed times the slope there.
     static FlowSources find(auto forInside) {
-        constexpr double considerable = 0.1, faint = 0.1;
+        constexpr double considerable = 0.1, faint = 0.1, most = 2;
         double carried2 = 0, volume2 = 0, both = 0, gainByCarried = 0, gainByVolume = 0;
         forInside([&](double gain, double carried, double volume) {
             carried2 += carried * carried;
@@ -41,7 +41,7 @@ struct FlowSources {
             volumes += volume;
         });
         // Where hardly anything is made, it only stands for what the places tell inexactly.
-        const double unsure = std::abs(made) * volumes > all ? left * left / (all * all) : 1;
+        const double unsure = std::abs(made) * volumes > most * all ? left * left / (all * all) : 1;
         return {byFlow, made, left / all, std::min(unsure, 1.), withFlow > considerable * all || left < faint * all};
     }
     // By volume, at a place beside a wall, as in the next ones inside: also what warms these up, and where it spreads
