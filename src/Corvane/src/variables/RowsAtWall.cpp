@@ -25,6 +25,8 @@ constexpr double apart = 0.5;   // beside a motion
 constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
+constexpr int none = -1, several = -2; // walls at a node
+
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 
 } // namespace
@@ -39,6 +41,7 @@ struct OnWall {
     TripletD beside{};    // in the first one
     double weight = 0;    // the more certain cells are, the more they count
     size_t cells = 0;
+    bool isInEdge = false;  // between two walls
     bool isDriving = false; // what lies beyond the cells beside the wall is at rest: nothing else moves these
 
     // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
@@ -196,10 +199,41 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
     return isOneBody && isSharp && tellsMore ? std::optional(motion) : std::nullopt;
 }
 
+// In an edge the other wall holds the flow back, too: the cells there may tell far less of the speed than all others.
+// Where they tell nearly the same, the wall isn't one body.
+std::optional<RigidMotion> findSharpApart(std::vector<OnWall> ends) {
+    const auto inEdges = std::ranges::stable_partition(ends, std::not_fn(std::mem_fn(&OnWall::isInEdge)));
+    const std::vector<OnWall> heldBack(inEdges.begin(), inEdges.end());
+    ends.erase(inEdges.begin(), inEdges.end());
+    if (ends.empty() || heldBack.empty())
+        return {};
+    weigh(ends);
+    const std::optional<RigidMotion> motion = findSharp(ends, CommonMotion(ends).proof);
+    const auto findApart = [&](auto velocityOf) {
+        return addUpSquares(heldBack, [&](const OnWall& end) { return velocityOf(end) - motion->at(end.place); });
+    };
+    return motion && findApart(std::mem_fn(&OnWall::findSlip)) > apart * apart * findApart(std::mem_fn(&OnWall::beside))
+               ? motion
+               : std::nullopt;
+}
+
 } // namespace
+
+// The only wall at each node, or else one of the two constants.
+static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    ScratchList<int> found = makeScratchList(mesh.getVertices().size(), none);
+    for (int i = 0; i < int(walls.size()); ++i)
+        forFaces(mesh, walls[size_t(i)], [&](const auto&, const std::vector<int>& nodes) {
+            for (const int node : nodes)
+                if (int& wall = found[size_t(node)]; wall != i)
+                    wall = wall == none ? i : several;
+        });
+    return found;
+}
 
 std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
     constexpr size_t most = 1000; // faces of a wall tell as much as all
+    const ScratchList<int> wallsAtNodes = findWallsAtNodes(mesh, walls);
     std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
     ScratchList<char> isWanted = makeScratchList(mesh.getVertices().size(), char(0));
     for (size_t i = 0; i < walls.size(); ++i) {
@@ -218,8 +252,13 @@ std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::
     for (size_t i = 0; i < walls.size(); ++i) {
         found[i].rows_.resize(places[i].size());
         parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
-            for (size_t k = begin; k < end; ++k)
+            for (size_t k = begin; k < end; ++k) {
                 found[i].rows_[k] = found[i].findRow(places[i][k], mesh.getVertices(), around);
+                const auto& [cell, side] = places[i][k];
+                found[i].rows_[k].isInEdge = std::ranges::any_of(cell.getFace(side), [&](LocalNode corner) {
+                    return wallsAtNodes[size_t(cell.getVertex(corner))] == several;
+                });
+            }
         });
     }
     return found;
@@ -310,6 +349,7 @@ std::vector<OnWall> RowsAtWall::findEnds(const VelocityReader& velocityIn) const
         if (velocities.empty() || !(depths[0] > 0))
             continue;
         ends.push_back({row.end, row.inwards, row.area});
+        ends.back().isInEdge = row.isInEdge;
         goOnToWall(velocities, depths, ends.back());
     }
     return ends;
@@ -360,8 +400,10 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const CommonMotion common(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
-    if (common.proof.isCertain(certain))
-        return {false, slip, findSharp(ends, common.proof), doubt};
+    if (common.proof.isCertain(certain)) {
+        const std::optional<RigidMotion> sharp = findSharp(ends, common.proof);
+        return {false, slip, sharp ? sharp : findSharpApart(std::move(ends)), doubt};
+    }
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))

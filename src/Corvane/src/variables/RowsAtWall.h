@@ -77,6 +77,7 @@ class RowsAtWall {
     struct Row {
         TripletD end, inwards; // the middle of the wall's face, and the way from there, of length 1
         double area = 0;       // of the face
+        bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
     };
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}

@@ -127,6 +127,8 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
                [&](double, double z) { return leak(z) + 0.02; }, 0, 0.01},
           Flow{"a plate that has just set off", [](double, double z) { return std::erfc(z); }, std::nullopt, 0.4},
           Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03},
+          Flow{"a lid whose ends glide past walls at rest",
+               [](double x, double z) { return std::exp(-z / 6) / (x < 1 || x > wide - 1 ? 2 : 1); }, 1, 0.03},
           Flow{"a lid over few cells from corner to corner",
                [&](double x, double z) { return std::exp(-z / (6 * std::pow(std::sin(pi * x / wide), 2))); }, 1,
                0.03}}) {
