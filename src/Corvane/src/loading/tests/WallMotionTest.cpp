@@ -226,6 +226,28 @@ TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
     }
 }
 
+// As a solver has it, which takes the friction as the first cell's viscosity times the slope up to there.
+TEST_F(WallMotion, IsToldApartFromAViscosityThatChangesBesideTheWall) {
+    constexpr int high = 24;
+    for (const auto& [atWalls, ofWall] : {std::pair(10., 0.), {10., 3.}, {1., 0.}, {0.2, 0.}, {0.2, 3.}}) {
+        SCOPED_TRACE(std::to_string(atWalls) + " times as viscous as in the middle, at " + std::to_string(ofWall));
+        Reals viscosities, speeds;
+        for (int k = 0; k < high; ++k) {
+            viscosities.push_back(std::pow(atWalls, std::pow((2 * k + 1.) / high - 1, 2)));
+            const double between = k > 0 ? (viscosities[size_t(k)] + viscosities[size_t(k) - 1]) / 2 : viscosities[0];
+            speeds.push_back(k > 0 ? speeds.back() + (1 - 2. * k / high) / between : ofWall + 0.5 / between);
+        }
+        Node zone = makeFlow([&](double, double, double z) { return std::array{speeds[size_t(z)], 0., 0.}; }, high);
+        Reals inCells;
+        for (const double viscosity : viscosities)
+            inCells.insert(inCells.end(), wide * wide, viscosity);
+        std::ranges::find(zone.children, "FlowSolution_t", &Node::label)
+            ->children.push_back(array("ViscosityMolecular", inCells));
+        open({base("Base", 3, {zone})});
+        EXPECT_NEAR(findSlope("Velocity u") * viscosities[0], 1, ofWall > 0 ? 0.05 : 0.005);
+    }
+}
+
 TEST_F(WallMotion, AcrossAStrongerFlowIsToldForItself) {
     using Profile = std::function<double(double height)>;
     struct Crossing {
