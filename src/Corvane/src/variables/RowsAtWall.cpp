@@ -209,7 +209,7 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
     const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
     if (!isOneBody || !isSharp)
         return {};
-    if (addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > slight * slight * change)
+    if (addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > exact * exact * change)
         return findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return tellsMore ? std::optional(motion) : std::nullopt;
 }
