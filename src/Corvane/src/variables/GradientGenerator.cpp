@@ -91,8 +91,12 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (task.sources[i] && task.sources[i]->isInElementsAlone())
             if (std::optional<VelocityFormula> formula = VelocityFormula::find(task.variable, *task.meshes[i])) {
-                velocities.push_back(
-                    {*task.meshes[i], std::move(*formula), task.sources[i]->readElements(), gradients.atVertices[i]});
+                const std::string& velocity = formula->getVelocity().getName();
+                const std::string phase = velocity.substr(0, velocity.rfind('.') + 1);
+                const auto* const viscosity =
+                    dynamic_cast<const ScalarVariable*>(findAt(true, phase + "Dynamic Viscosity", *task.meshes[i]));
+                velocities.push_back({*task.meshes[i], std::move(*formula), viscosity, task.sources[i]->readElements(),
+                                      gradients.atVertices[i]});
                 domains.push_back(i);
             }
     std::set<std::string> doubtful;

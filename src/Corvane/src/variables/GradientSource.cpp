@@ -36,8 +36,7 @@ bool maySpread(const std::string& variable, const TROVDIImp& results) {
     return isShare || isConcentration || SharedNodes::isTemperature(variable, results);
 }
 
-// In the elements, or else at the nodes alone.
-static const Variable* findAt(bool isInElements, const std::string& name, const DomainGeometry& mesh) {
+const Variable* findAt(bool isInElements, const std::string& name, const DomainGeometry& mesh) {
     const Variable* const found = Geometry::getGeometryInfo()->variableExists(name, mesh.getName())
                                       ? DataStorage::instance()->getVariable(name, mesh.getName())
                                       : nullptr;

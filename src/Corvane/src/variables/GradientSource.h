@@ -42,6 +42,9 @@ class ValueInElement {
 // concentration.
 bool maySpread(const std::string& variable, const TROVDIImp& results);
 
+// What the results have in a domain: in its elements, or else at the nodes alone. Null where they don't.
+const Variable* findAt(bool isInElements, const std::string& name, const DomainGeometry& mesh);
+
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct GradientSource {
     GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);

@@ -31,8 +31,10 @@ void MovingWalls::findWalls() {
             }
 }
 
-MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes)
-    : mesh_(mesh), name_(velocity.getName()), results_(results), wholes_(wholes), inCells_(velocity, mesh) {
+MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
+                         TROVDIImp& results, Wholes& wholes)
+    : mesh_(mesh), name_(velocity.getName()), viscosity_(viscosity ? viscosity->getName() : ""), results_(results),
+      wholes_(wholes), inCells_(velocity, viscosity, mesh) {
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_); });
@@ -108,9 +110,9 @@ std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doub
     const RowsAtWall& rows = (*rows_)[wall];
     RowsAtWall::Change change;
     for (const Instant& instant : findInstantsAround(results_, most))
-        if (const auto velocity = instant.time != 0 ? readVelocity(name_, instant.timestep) : nullptr)
+        if (const auto timestep = instant.time != 0 ? readTimestep(name_, instant.timestep) : std::nullopt)
             (instant.time < 0 ? change.before : change.after)
-                .push_back(rows.findOneMotion(RowsAtWall::readFrom(ElementValues(*velocity, mesh_), frames_[0])));
+                .push_back(rows.findOneMotion(RowsAtWall::readFrom(timestep->inCells, frames_[0])));
     if (rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])))
         return change.after.front();
     if (proof->isMuch(doubt))
@@ -160,14 +162,17 @@ static bool haveSameShape(const std::vector<float>& one, const std::vector<float
     return changes <= slight * slight * size;
 }
 
-std::unique_ptr<VectorVariable> MovingWalls::readVelocity(const std::string& name, int timestep) const {
-    std::unique_ptr<Variable> values = readInElements(name, mesh_, results_, timestep);
-    if (!dynamic_cast<VectorVariable*>(values.get()))
-        return nullptr;
-    std::unique_ptr<VectorVariable> velocity(static_cast<VectorVariable*>(values.release()));
-    velocity->editAll(
+std::optional<MovingWalls::Timestep> MovingWalls::readTimestep(const std::string& velocity, int timestep) const {
+    std::unique_ptr<Variable> values = readInElements(velocity, mesh_, results_, timestep);
+    auto* const vector = dynamic_cast<VectorVariable*>(values.get());
+    if (!vector)
+        return {};
+    vector->editAll(
         [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
-    return velocity;
+    std::unique_ptr<Variable> viscosity =
+        viscosity_.empty() ? nullptr : readInElements(viscosity_, mesh_, results_, timestep);
+    const FlowInCells inCells(*values, viscosity.get(), mesh_);
+    return Timestep{std::move(values), std::move(viscosity), inCells};
 }
 
 MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
@@ -180,14 +185,13 @@ MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) c
     const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
     size_t count = 0;
     for (const int timestep : timesteps) {
-        const auto velocity = readVelocity(other.empty() ? name_ : other, timestep);
-        if (!velocity || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
+        const auto read = readTimestep(other.empty() ? name_ : other, timestep);
+        if (!read || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
             continue;
-        const ElementValues inCells(*velocity, mesh_);
         parallelFor(walls_.size(), 1, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 for (size_t frame = 0; frame < frames.size(); ++frame)
-                    (*rows_)[i].add(RowsAtWall::readFrom(inCells, frames[frame]), proofs[i][frame]);
+                    (*rows_)[i].add(RowsAtWall::readFrom(read->inCells, frames[frame]), proofs[i][frame]);
         });
         ++count;
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/variables/RowsAtWall.h"
 
 #include <map>
@@ -19,7 +18,9 @@ class MovingWalls {
     using Wholes = std::map<std::string, Whole>; // by boundary
 
     // Ask for motions once those of all meshes are there: they tell them together.
-    MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, TROVDIImp& results, Wholes& wholes);
+    // `viscosity`: in the cells, of the same flow; null where the results don't tell it.
+    MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
+                TROVDIImp& results, Wholes& wholes);
     MovingWalls(const MovingWalls&) = delete;
     MovingWalls& operator=(const MovingWalls&) = delete;
 
@@ -41,16 +42,20 @@ class MovingWalls {
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // Where it has set off or stopped at once. `doubt`: see Contact.
     std::optional<RigidMotion> findMotionSince(size_t wall, double doubt);
-    std::unique_ptr<VectorVariable> readVelocity(const std::string& name, int timestep) const; // null where it lacks
+    struct Timestep {
+        std::unique_ptr<Variable> velocity, viscosity;
+        FlowInCells inCells;
+    };
+    std::optional<Timestep> readTimestep(const std::string& velocity, int timestep) const; // none where it lacks
     // As the whole run tells; null for a single timestep.
     const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
     Proofs findProofs(const std::vector<int>& timesteps) const; // none from a single one
 
     const DomainGeometry& mesh_;
-    const std::string name_; // of the velocity
+    const std::string name_, viscosity_; // names of the variables
     TROVDIImp& results_;
     Wholes& wholes_;
-    const ElementValues inCells_;
+    const FlowInCells inCells_;
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;
     const std::vector<RowsAtWall>* rows_ = nullptr;

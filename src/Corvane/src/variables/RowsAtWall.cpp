@@ -1,7 +1,6 @@
 #include "Corvane/src/variables/RowsAtWall.h"
 
 #include "Corvane/src/store/ElementRows.h"
-#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -25,6 +24,8 @@ constexpr double apart = 0.5;   // beside a motion
 constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
 constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
 
+constexpr int none = -1, several = -2; // walls at a node
+
 using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 
 } // namespace
@@ -34,14 +35,17 @@ struct OnWall {
     TripletD place, inwards;
     double area;
     TripletD velocity{}, bySolver{};
-    OtherCells changes{}; // of that velocity with each further cell
-    TripletD third{};     // its change with the third cell
-    TripletD beside{};    // in the first one
-    double weight = 0;    // the more certain cells are, the more they count
+    TripletD byViscosity{}; // its part in the latter, where it changes
+    OtherCells changes{};   // of that velocity with each further cell
+    TripletD third{};       // its change with the third cell
+    TripletD beside{};      // in the first one
+    double weight = 0;      // the more certain cells are, the more they count
     size_t cells = 0;
+    bool isInEdge = false;  // between two walls
     bool isDriving = false; // what lies beyond the cells beside the wall is at rest: nothing else moves these
 
-    // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
+    // A solver takes the slope on the wall as that to the first cell, and the viscosity as that in it: where the flow
+    // bends, or is more viscous at the wall, it seems to slip a little.
     const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
     double findError() const {
         return std::sqrt(std::transform_reduce(changes.begin(), changes.end(), 0., std::plus(),
@@ -67,17 +71,24 @@ TripletD findMissed(const TripletD& beside, double speedBeyond) {
     return speed > 0 ? beside * std::clamp(speedBeyond / speed, 2 * slight / certain, near / certain) : beside;
 }
 
+// By what part the flow is more viscous with each metre from the wall.
+double findThickening(std::span<const double> depths, std::span<const double> viscosities) {
+    return viscosities.size() > 1 && viscosities[0] > 0 && viscosities[1] > 0
+               ? std::log(viscosities[1] / viscosities[0]) / (depths[1] - depths[0])
+               : 0;
+}
+
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
-void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
+void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, double thickening, OnWall& end) {
     end.beside = velocities[0];
     end.cells = velocities.size();
     end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
                         return next.length() < slight * slight * end.beside.length();
                     });
     const double far = findFarSide(depths);
-    TripletD bend, beyond;
+    TripletD slope, bend, beyond;
     double way = 1, wayBeyond = 1;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
         const TripletD change = velocities[0] * way;
@@ -85,6 +96,8 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             end.velocity += change;
         if (order + 1 >= enough)
             end.changes[order + 1 - enough] = change;
+        if (order == 1)
+            slope = velocities[0];
         if (order == 2) {
             bend = velocities[0];
             end.third = change;
@@ -95,7 +108,8 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
-    end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
+    end.byViscosity = slope * (thickening * depths[0] * depths[0]);
+    end.bySolver = end.velocity + bend * (depths[0] * depths[0]) + end.byViscosity;
     if (end.cells < enough)
         end.changes[0] = findMissed(
             end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
@@ -182,7 +196,7 @@ struct CommonMotion {
 // The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
 // unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
 // Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
-// changes up to there.
+// changes up to there. Where the viscosity changes, the cells' slopes on the wall don't go with that in the first ones.
 std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
@@ -193,13 +207,48 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
     const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
     const bool isSharp = common.errors < sharp * sharp * change;
     const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
-    return isOneBody && isSharp && tellsMore ? std::optional(motion) : std::nullopt;
+    if (!isOneBody || !isSharp)
+        return {};
+    if (addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > exact * exact * change)
+        return findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    return tellsMore ? std::optional(motion) : std::nullopt;
+}
+
+// In an edge the other wall holds the flow back, too: the cells there may tell far less of the speed than all others.
+// Where they tell nearly the same, the wall isn't one body.
+std::optional<RigidMotion> findSharpApart(std::vector<OnWall> ends) {
+    const auto inEdges = std::ranges::stable_partition(ends, std::not_fn(std::mem_fn(&OnWall::isInEdge)));
+    const std::vector<OnWall> heldBack(inEdges.begin(), inEdges.end());
+    ends.erase(inEdges.begin(), inEdges.end());
+    if (ends.empty() || heldBack.empty())
+        return {};
+    weigh(ends);
+    const std::optional<RigidMotion> motion = findSharp(ends, CommonMotion(ends).proof);
+    const auto findApart = [&](auto velocityOf) {
+        return addUpSquares(heldBack, [&](const OnWall& end) { return velocityOf(end) - motion->at(end.place); });
+    };
+    return motion && findApart(std::mem_fn(&OnWall::findSlip)) > apart * apart * findApart(std::mem_fn(&OnWall::beside))
+               ? motion
+               : std::nullopt;
 }
 
 } // namespace
 
+// The only wall at each node, or else one of the two constants.
+static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    ScratchList<int> found = makeScratchList(mesh.getVertices().size(), none);
+    for (int i = 0; i < int(walls.size()); ++i)
+        forFaces(mesh, walls[size_t(i)], [&](const auto&, const std::vector<int>& nodes) {
+            for (const int node : nodes)
+                if (int& wall = found[size_t(node)]; wall != i)
+                    wall = wall == none ? i : several;
+        });
+    return found;
+}
+
 std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
     constexpr size_t most = 1000; // faces of a wall tell as much as all
+    const ScratchList<int> wallsAtNodes = findWallsAtNodes(mesh, walls);
     std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
     ScratchList<char> isWanted = makeScratchList(mesh.getVertices().size(), char(0));
     for (size_t i = 0; i < walls.size(); ++i) {
@@ -218,8 +267,13 @@ std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::
     for (size_t i = 0; i < walls.size(); ++i) {
         found[i].rows_.resize(places[i].size());
         parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
-            for (size_t k = begin; k < end; ++k)
+            for (size_t k = begin; k < end; ++k) {
                 found[i].rows_[k] = found[i].findRow(places[i][k], mesh.getVertices(), around);
+                const auto& [cell, side] = places[i][k];
+                found[i].rows_[k].isInEdge = std::ranges::any_of(cell.getFace(side), [&](LocalNode corner) {
+                    return wallsAtNodes[size_t(cell.getVertex(corner))] == several;
+                });
+            }
         });
     }
     return found;
@@ -272,45 +326,50 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
-RowsAtWall::VelocityReader RowsAtWall::readFrom(const ElementValues& inCells, const RigidMotion& frame) {
+RowsAtWall::FlowReader RowsAtWall::readFrom(const FlowInCells& flow, const RigidMotion& frame) {
     return [&](const Shape& cell, const TripletD& place) {
-        return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
-                                 : TripletD(std::numeric_limits<double>::quiet_NaN());
+        const auto& [velocities, viscosities] = flow;
+        return Flow{velocities.has(cell) ? TripletD(velocities[cell]) - frame.at(place)
+                                         : TripletD(std::numeric_limits<double>::quiet_NaN()),
+                    viscosities && viscosities->has(cell) ? double((*viscosities)[cell].x()) : 1};
     };
 }
 
 // Of the flow in the first cells. Where it turns, it is another beside a row than in it.
-TripletD RowsAtWall::findSpinBeside(const VelocityReader& velocityIn) const {
+TripletD RowsAtWall::findSpinBeside(const FlowReader& flowIn) const {
     std::vector<MovingPoint> points;
     for (const Row& row : rows_)
         if (!row.cells.empty()) {
             const Cell& first = row.cells.front();
-            if (const TripletD velocity = velocityIn(elements_[first.number], first.place);
+            if (const TripletD velocity = flowIn(elements_[first.number], first.place).velocity;
                 !std::isnan(velocity.length()))
                 points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
         }
     return RigidMotion(points).getSpin();
 }
 
-std::vector<OnWall> RowsAtWall::findEnds(const VelocityReader& velocityIn) const {
+std::vector<OnWall> RowsAtWall::findEnds(const FlowReader& flowIn) const {
     std::vector<OnWall> ends;
     std::vector<TripletD> velocities;
-    std::vector<double> depths;
-    const TripletD spin = findSpinBeside(velocityIn);
+    std::vector<double> depths, viscosities;
+    const TripletD spin = findSpinBeside(flowIn);
     for (const Row& row : rows_) {
         velocities.clear();
         depths.clear();
+        viscosities.clear();
         for (const Cell& cell : row.cells) {
-            const TripletD velocity = velocityIn(elements_[cell.number], cell.place);
+            const auto [velocity, viscosity] = flowIn(elements_[cell.number], cell.place);
             if (std::isnan(velocity.length()))
                 break;
             velocities.push_back(velocity - spin.cross(cell.aside));
             depths.push_back(cell.depth);
+            viscosities.push_back(viscosity);
         }
         if (velocities.empty() || !(depths[0] > 0))
             continue;
         ends.push_back({row.end, row.inwards, row.area});
-        goOnToWall(velocities, depths, ends.back());
+        ends.back().isInEdge = row.isInEdge;
+        goOnToWall(velocities, depths, findThickening(depths, viscosities), ends.back());
     }
     return ends;
 }
@@ -337,8 +396,8 @@ bool RowsAtWall::ProofOverTime::isCertain() const {
     return whole.isCertain(whole.moved > whole.beside ? certain : slower) || across.isCertain(straight);
 }
 
-void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) const {
-    std::vector<OnWall> ends = findEnds(velocityIn);
+void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
+    std::vector<OnWall> ends = findEnds(flowIn);
     weigh(ends);
     proof.whole += CommonMotion(ends).proof;
     proof.across += CommonMotion(lookAcross(ends)).proof;
@@ -347,8 +406,8 @@ void RowsAtWall::add(const VelocityReader& velocityIn, ProofOverTime& proof) con
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     std::vector<OnWall> ends;
-    for (const auto& [rows, velocityIn] : parts)
-        std::ranges::copy(rows->findEnds(velocityIn), std::back_inserter(ends));
+    for (const auto& [rows, flowIn] : parts)
+        std::ranges::copy(rows->findEnds(flowIn), std::back_inserter(ends));
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
     };
@@ -360,8 +419,10 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const CommonMotion common(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
-    if (common.proof.isCertain(certain))
-        return {false, slip, findSharp(ends, common.proof), doubt};
+    if (common.proof.isCertain(certain)) {
+        const std::optional<RigidMotion> sharp = findSharp(ends, common.proof);
+        return {false, slip, sharp ? sharp : findSharpApart(std::move(ends)), doubt};
+    }
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
@@ -372,17 +433,17 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     return contact;
 }
 
-RigidMotion RowsAtWall::findOneMotion(const VelocityReader& velocityIn) const {
-    std::vector<OnWall> ends = findEnds(velocityIn);
+RigidMotion RowsAtWall::findOneMotion(const FlowReader& flowIn) const {
+    std::vector<OnWall> ends = findEnds(flowIn);
     weigh(ends);
     return CommonMotion(ends).motion;
 }
 
-bool RowsAtWall::mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const {
+bool RowsAtWall::mayHaveSeen(const Change& change, const FlowReader& flowIn) const {
     const auto& [before, after] = change;
     if (after.empty())
         return false;
-    std::vector<OnWall> ends = findEnds(velocityIn);
+    std::vector<OnWall> ends = findEnds(flowIn);
     weigh(ends);
     const auto findApart = [&](const RigidMotion& motion, auto velocityOf) {
         return addUpSquares(ends, [&](const OnWall& end) { return velocityOf(end) - motion.at(end.place); });

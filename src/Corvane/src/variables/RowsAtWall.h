@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/RigidMotion.h"
 
@@ -10,9 +11,20 @@
 namespace yol {
 
 class ElementsAround;
-class ElementValues;
 struct EndOfRow;
 struct OnWall;
+
+// Keeps neither variable.
+struct FlowInCells {
+    FlowInCells(const Variable& velocity, const Variable* viscosity, const DomainGeometry& mesh)
+        : velocities(velocity, mesh) {
+        if (viscosity)
+            viscosities.emplace(*viscosity, mesh);
+    }
+
+    ElementValues velocities;
+    std::optional<ElementValues> viscosities; // where the results tell them
+};
 
 // Cells that lie one behind the other, from places spread over a wall into the flow. How their velocities go on to the
 // wall tells whether the flow sticks to it.
@@ -30,22 +42,25 @@ class RowsAtWall {
         double doubt =
             0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
     };
-    // `velocityIn`: not a number where there is none.
-    using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    static VelocityReader readFrom(const ElementValues& inCells, const RigidMotion& frame); // as that sees them
-    Contact findContact(const VelocityReader& velocityIn) const { return findContact({{this, velocityIn}}); }
+    struct Flow {
+        TripletD velocity;    // not a number where there is none
+        double viscosity = 1; // or any multiple of it
+    };
+    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place)>;
+    static FlowReader readFrom(const FlowInCells& flow, const RigidMotion& frame); // as that sees them
+    Contact findContact(const FlowReader& flowIn) const { return findContact({{this, flowIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
         const RowsAtWall* rows;
-        VelocityReader velocityIn;
+        FlowReader flowIn;
     };
     static Contact findContact(const std::vector<Part>& parts);
-    RigidMotion findOneMotion(const VelocityReader& velocityIn) const; // as that of one body
+    RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
     // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little
     // yet. Both as seen at some of the timesteps before and after.
     struct Change {
         std::vector<RigidMotion> before, after;
     };
-    bool mayHaveSeen(const Change& change, const VelocityReader& velocityIn) const;
+    bool mayHaveSeen(const Change& change, const FlowReader& flowIn) const;
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {
@@ -63,7 +78,7 @@ class RowsAtWall {
         bool isMuch(double doubt) const;                                             // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
-    void add(const VelocityReader& velocityIn, ProofOverTime& proof) const; // of one more timestep
+    void add(const FlowReader& flowIn, ProofOverTime& proof) const; // of one more timestep
 
     static constexpr size_t longest = 6; // cells in a row
 
@@ -77,11 +92,12 @@ class RowsAtWall {
     struct Row {
         TripletD end, inwards; // the middle of the wall's face, and the way from there, of length 1
         double area = 0;       // of the face
+        bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
     };
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
-    TripletD findSpinBeside(const VelocityReader& velocityIn) const;
-    std::vector<OnWall> findEnds(const VelocityReader& velocityIn) const;
+    TripletD findSpinBeside(const FlowReader& flowIn) const;
+    std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
     static EndOfRow findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,

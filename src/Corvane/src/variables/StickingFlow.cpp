@@ -66,14 +66,45 @@ struct CellAtWall {
     TripletD slope;
 };
 
-// Into the flow, from `onWall` there. `slopes`: as the cells tell them.
-double findSlope(const CellAtWall& cell, double value, double onWall, const TripletYOLVector& slopes) {
+class Viscosity {
+  public:
+    Viscosity(const ScalarVariable& viscosity, const DomainGeometry& mesh)
+        : atNodes_(viscosity.getFloatValues()), inCells_(viscosity, mesh) {}
+
+    // How many times as viscous as in a cell the flow is behind it, seen from the wall; 1 where nothing tells it.
+    double findThickening(const CellAtWall& cell) const {
+        double behind = 0, inCell = 0;
+        cell.forNodes(false, [&](int node) {
+            behind += double(atNodes_[size_t(node)]);
+            inCell += double(inCells_[cell.face.element].x());
+        });
+        const bool areDefined = isDefined(float(behind)) && isDefined(float(inCell));
+        return areDefined && behind > 0 && inCell > 0 ? behind / inCell : 1;
+    }
+
+  private:
+    const FloatYOLVector& atNodes_;
+    const ElementValues inCells_;
+};
+
+// What the slope between a wall and the first cell lacks of that on the wall itself, by the slopes that the cells tell
+// there and behind the first one. It is another as far as the flow bends on the way to the cell's centre. How it bends
+// farther inside tells that only where it leads to the speed on the wall.
+double findLacking(double direct, double atWall, double behind) {
+    const double inCell = (atWall + behind) / 2, bend = (atWall - inCell) / 2,
+                 off = std::abs(direct - (atWall + inCell) / 2);
+    return std::copysign(std::max(std::abs(bend) - off, 0.), bend);
+}
+
+// Into the flow, from `onWall` there. `slopes`: as the cells tell them. Where the viscosity changes, the slope does,
+// too, while the shear stress goes on evenly: what the viscosity alone can explain doesn't count.
+double findSlope(const CellAtWall& cell, double value, double onWall, const TripletYOLVector& slopes,
+                 double thickening) {
     const double direct = (value - onWall) / cell.depth, atWall = cell.meanOf(slopes, true).dot(cell.inwards),
-                 inCell = (atWall + cell.meanOf(slopes, false).dot(cell.inwards)) / 2;
-    // On the wall itself it is another as far as the flow bends on the way to the cell's centre. How it bends farther
-    // inside tells that only where it leads to that speed on the wall.
-    const double bend = (atWall - inCell) / 2, off = std::abs(direct - (atWall + inCell) / 2);
-    return direct + std::copysign(std::max(std::abs(bend) - off, 0.), bend);
+                 behind = cell.meanOf(slopes, false).dot(cell.inwards), bySlope = findLacking(direct, atWall, behind),
+                 byStress = findLacking(direct, atWall / thickening, behind * thickening);
+    return direct +
+           (bySlope * byStress > 0 ? std::copysign(std::min(std::abs(bySlope), std::abs(byStress)), bySlope) : 0);
 }
 
 // What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
@@ -143,12 +174,15 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
     const std::vector<ValuesAtWall> onWall = findOnWall(cells, velocity, *motion);
     if (!isEven(cells, onWall, velocity.inCells))
         return {};
+    const std::optional<Viscosity> viscosity =
+        velocity.viscosity ? std::optional<Viscosity>(std::in_place, *velocity.viscosity, mesh) : std::nullopt;
     parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             CellAtWall& cell = cells[i];
             const auto& [here, x, y, z, halfway] = onWall[i];
             const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
-            const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes);
+            const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes,
+                                             viscosity ? viscosity->findThickening(cell) : 1);
             cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
         }
     });
@@ -200,7 +234,7 @@ std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& v
     MovingWalls::Wholes wholes;
     std::deque<MovingWalls> walls;
     for (const VelocityInCells& velocity : velocities)
-        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), results, wholes);
+        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, results, wholes);
     std::vector<TripletYOLVector> onFaces;
     for (size_t i = 0; i < walls.size(); ++i) {
         onFaces.push_back(correctSlopes(velocities[i], walls[i]));

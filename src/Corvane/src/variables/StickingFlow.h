@@ -14,8 +14,9 @@ class TROVDIImp;
 struct VelocityInCells {
     const DomainGeometry& mesh;
     VelocityFormula formula;
-    ValueInElement inCells;   // of that
-    TripletYOLVector& slopes; // of that, at the nodes, as the cells tell them
+    const ScalarVariable* viscosity; // in the cells; null where the results don't tell it
+    ValueInElement inCells;          // of that
+    TripletYOLVector& slopes;        // of that, at the nodes, as the cells tell them
 };
 
 // Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in

@@ -127,6 +127,8 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
                [&](double, double z) { return leak(z) + 0.02; }, 0, 0.01},
           Flow{"a plate that has just set off", [](double, double z) { return std::erfc(z); }, std::nullopt, 0.4},
           Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03},
+          Flow{"a lid whose ends glide past walls at rest",
+               [](double x, double z) { return std::exp(-z / 6) / (x < 1 || x > wide - 1 ? 2 : 1); }, 1, 0.03},
           Flow{"a lid over few cells from corner to corner",
                [&](double x, double z) { return std::exp(-z / (6 * std::pow(std::sin(pi * x / wide), 2))); }, 1,
                0.03}}) {
@@ -221,6 +223,28 @@ TEST_F(WallMotion, IsThatOfTheBoundaryConditionWhichGivesIt) {
         EXPECT_EQ(std::abs(slope - (std::erfc(0.5) - 1) / 0.5) < 0.01, isGiven) << slope;
         const char* const doubtful = isGiven ? "'High X' and 3 more may be off" : "'High X' and 4 more may be off";
         EXPECT_NE(allWarnings().find(doubtful), std::string::npos) << allWarnings();
+    }
+}
+
+// As a solver has it, which takes the friction as the first cell's viscosity times the slope up to there.
+TEST_F(WallMotion, IsToldApartFromAViscosityThatChangesBesideTheWall) {
+    constexpr int high = 24;
+    for (const auto& [atWalls, ofWall] : {std::pair(10., 0.), {10., 3.}, {1., 0.}, {0.2, 0.}, {0.2, 3.}}) {
+        SCOPED_TRACE(std::to_string(atWalls) + " times as viscous as in the middle, at " + std::to_string(ofWall));
+        Reals viscosities, speeds;
+        for (int k = 0; k < high; ++k) {
+            viscosities.push_back(std::pow(atWalls, std::pow((2 * k + 1.) / high - 1, 2)));
+            const double between = k > 0 ? (viscosities[size_t(k)] + viscosities[size_t(k) - 1]) / 2 : viscosities[0];
+            speeds.push_back(k > 0 ? speeds.back() + (1 - 2. * k / high) / between : ofWall + 0.5 / between);
+        }
+        Node zone = makeFlow([&](double, double, double z) { return std::array{speeds[size_t(z)], 0., 0.}; }, high);
+        Reals inCells;
+        for (const double viscosity : viscosities)
+            inCells.insert(inCells.end(), wide * wide, viscosity);
+        std::ranges::find(zone.children, "FlowSolution_t", &Node::label)
+            ->children.push_back(array("ViscosityMolecular", inCells));
+        open({base("Base", 3, {zone})});
+        EXPECT_NEAR(findSlope("Velocity u") * viscosities[0], 1, ofWall > 0 ? 0.05 : 0.005);
     }
 }
 
