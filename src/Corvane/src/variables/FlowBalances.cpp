@@ -52,8 +52,12 @@ class FlowBalances {
         flows_.start();
         gains_ = flows_.findGains(sides.balanced);
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
-            if (sides.domains[m].mesh)
+            if (sides.domains[m].mesh) {
+                if (task.sources[m]->viscosity && SharedNodes::isTemperature(task.variable, task.results) &&
+                    ConductivityOfDomain(*sides.domains[m].mesh).isKnown())
+                    addFriction(m);
                 chooseRates(m, task);
+            }
     }
 
     // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces. `guessed`: what
@@ -147,6 +151,60 @@ class FlowBalances {
                     viscosityIn && viscosityIn->has(element) ? (*viscosityIn)[element].x() : flows_.conductivities[i];
             }
         });
+    }
+
+    // What friction makes in the cells, which is much in melts and oils.
+    void addFriction(uint32_t mesh) {
+        constexpr float little = 1e-3f; // beside what they conduct
+        float coldest = std::numeric_limits<float>::infinity(), warmest = -coldest, most = 0;
+        for (size_t i = 0; i < gains_.size(); ++i)
+            if (sides_.cells[i].mesh == mesh && sides_.isKnown(i)) {
+                coldest = std::min(coldest, flows_.values[i]);
+                warmest = std::max(warmest, flows_.values[i]);
+                most = std::max(most, viscosities_[i] * velocities_[i].dot(velocities_[i]) / flows_.conductivities[i]);
+            }
+        if (!(most > little * (warmest - coldest)))
+            return;
+        std::vector<double> friction(gains_.size()); // by volume
+        parallelFor(friction.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    friction[i] = findFriction(i);
+        });
+        for (size_t i = 0; i < gains_.size(); ++i)
+            if (sides_.cells[i].mesh == mesh)
+                gains_[i].net += float(goOnToSides(friction, i) * double(sides_.cells[i].volume));
+    }
+    double findFriction(size_t cell) const {
+        LinearFit fit;
+        std::array<TripletD, 3> right, slopes;
+        for (const SideCells::Link& link : sides_.linksOf(cell)) {
+            const TripletD way(link.way),
+                step = way / way.dot(way),
+                change = sides_.turnFrom(link, TripletD(velocities_[link.cell])) - TripletD(velocities_[cell]);
+            fit.add(way / way.length(), 0);
+            for (size_t c = 0; c < 3; ++c)
+                right[c] += step * change[c];
+        }
+        fit.hold(1e-3);
+        double sum = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            fit.right = right[c];
+            if (!fit.solve(slopes[c], 0))
+                return 0;
+        }
+        for (size_t a = 0; a < 3; ++a)
+            for (size_t b = 0; b < 3; ++b)
+                sum += std::pow(slopes[a][b] + slopes[b][a], 2) / 2;
+        return std::isnan(sum) ? 0 : sum * double(viscosities_[cell]);
+    }
+    // At a side the cells behind it tell what is half a cell inside.
+    double goOnToSides(const std::vector<double>& friction, size_t cell) const {
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            for (const SideCells::Link& link : sides_.linksOf(cell))
+                if (link.cell < friction.size() && SideCells::cosine(link.way, open.area) < -SideCells::alike)
+                    return std::max(2 * friction[cell] - friction[link.cell], 0.);
+        return friction[cell];
     }
 
     Triplet carrierIn(size_t cell) const { return velocities_[cell] * densities_[cell]; }

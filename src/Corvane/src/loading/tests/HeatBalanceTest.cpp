@@ -1878,6 +1878,62 @@ TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
     }
 }
 
+// A fluid between two walls brings no heat to them, but stores some, and makes some. The cells beside the walls do so,
+// too: the timesteps around, the cells inside and the friction of the flow tell how much.
+TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
+    constexpr int cells = 12;
+    constexpr double capacity = 2e6, step = 1e5, in = 3; // J/m^3/K, s, W/m^2
+    const auto findSpeed = [](double place) { return place * (cells - place) / 36; };
+    const auto findFriction = [](double place) { return std::pow((cells - 2 * place) / 36, 2); }; // with 1 Pa s
+    struct Fluid {
+        const char* name;
+        std::function<double(double place)> taken; // W/m^3
+        bool isWarming = false, hasViscosity = false;
+        double accuracy = 0.01;
+    };
+    for (const auto& [name, taken, isWarming, hasViscosity, accuracy] :
+         {Fluid{"warms up", [](double place) { return 2 - place / cells; }, true},
+          Fluid{"cools down", [](double place) { return -place / cells; }, true},
+          Fluid{"is heated by a current", [](double) { return -1; }},
+          Fluid{"is heated by its friction", [&](double place) { return -findFriction(place); }, false, true, 0.02}}) {
+        SCOPED_TRACE(name);
+        Reals temperatures = {300};
+        double flow = in;
+        for (int i = 0; i < cells; ++i) {
+            flow -= taken(i + 0.5);
+            temperatures.push_back(temperatures.back() - flow);
+        }
+        Nodes parts = {conditions({condition("In", "Vertex", {1, 1, 1, 1, 4, 4}),
+                                   condition("Out", "Vertex", {cells + 1, 1, 1, cells + 1, 4, 4})})};
+        for (int i = 0; i < 3; ++i) {
+            Reals warmth, speeds;
+            for (int number = 0; number < 9 * cells; ++number) {
+                const auto cell = size_t(number % cells);
+                const double place = double(cell) + 0.5;
+                warmth.push_back(temperatures[cell] + (isWarming ? taken(place) * step / capacity * (i - 2) : 0));
+                speeds.push_back(findSpeed(place));
+            }
+            const Reals none(speeds.size(), 0), one(speeds.size(), 1);
+            Nodes fields = {location("CellCenter"),
+                            array("Temperature", warmth),
+                            array("ThermalConductivity", one),
+                            array("VelocityX", none),
+                            array("VelocityY", speeds),
+                            array("VelocityZ", none),
+                            array("Pressure", Reals(speeds.size(), 1e5)),
+                            array("Density", Reals(speeds.size(), 1000))};
+            if (hasViscosity)
+                fields.push_back(array("ViscosityMolecular", one));
+            parts.push_back(solution("Step" + std::to_string(i), fields));
+        }
+        open({base("Base", 3,
+                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                    with(zone("Fluid", {cells + 1, 4, 4, cells, 3, 3, 0, 0, 0}, lattice(cells + 1, 4, 4)), parts)})});
+        EXPECT_NEAR(findHeatInto("In") / 9, in, accuracy * cells);
+        EXPECT_NEAR(findHeatInto("Out") / 9, -flow, accuracy * cells);
+    }
+}
+
 // A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
 TEST_F(HeatBalances, TellWhatALiquidTakesFromAThinHeater) {
     constexpr double heat = 100, ofMetal = 10, ofLiquid = 0.5;
