@@ -208,8 +208,8 @@ void DataReader::clearAndReset() {
             (!object->isA("colourmap") ||
              (object->getType() != "COLOUR MAP DEFAULT" && object->getValue("Colour Map Storage Type") == "State")))
             paths.push_back(object->getPath());
+    DataStorage::instance()->clearVariables(); // first: that a file has changed is no news of results that go
     CaseObjects::deleteObjects(paths);
-    DataStorage::instance()->clearVariables();
     DataStorage::instance()->clearAllGeometries();
     transformer_->clearTransforms({});
     ResultsExpressions::instance() = {};

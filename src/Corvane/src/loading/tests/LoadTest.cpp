@@ -643,6 +643,20 @@ TEST_F(Load, KeepsTheValuesOfAFileThatIsWrittenAgain) {
     EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@CASE:Case run.Inlet"), 90);
 }
 
+// Who closes a case doesn't want to know what has become of its file.
+TEST_F(Load, ResultsThatGoTellNoNewsOfTheirFile) {
+    for (const std::string& end : {std::string("> unload case=Case run\n"), std::string("> close\n"),
+                                   "> load filename=" + folder + "other.res, multifile=new\n"}) {
+        load("run.res", resultswriter::writeDuct);
+        EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@Inlet"), 100);
+        resultswriter::writeDuct(folder + "other.res", 2);
+        std::filesystem::remove(folder + "run.res");
+        run(end);
+        EXPECT_EQ(warnings, Names()) << end;
+        reader.clearAndReset();
+    }
+}
+
 // The others may be as they were.
 TEST_F(Load, TakesATimestepAnewWhoseFileIsWrittenAgain) {
     load("steps.res", resultswriter::writePumpFiles, "", 27);
