@@ -162,6 +162,24 @@ TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
     EXPECT_EQ(findEngine(), 0);
 }
 
+// The user has turned it, and looks at results in other units or of a next design.
+TEST(Window, TheCameraStaysForACaseOfAboutTheSameSize) {
+    User user;
+    const QString name = user.makeResults("cgns-duct", "a.cgns");
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    writeFile(name, file.readAll().replace("Meter", "Null ")); // it no longer tells its unit of length
+    const auto load = [&](const QString& unit) {
+        return user.send("> load filename=" + name + ", force_reload=true, lengthUnit=" + unit + "\n").picture();
+    };
+    load("m");
+    user.drag({0.5, 0.5}, {0.7, 0.6});
+    for (const auto& [unit, isFitted] : {std::pair("ft", false), {"mm", true}, {"m", true}}) {
+        const QImage loaded = load(unit);
+        EXPECT_EQ(difference(loaded, user.send("> centerview\n").picture()) < 0.01, isFitted) << unit;
+    }
+}
+
 TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
     user.send(plane)
