@@ -340,10 +340,10 @@ void DataReader::CaseLoad::loadEverything() {
 
 void DataReader::CaseLoad::removePrevious() {
     for (const LoadRequest& previous : before_.getCases()) {
-        if (previous.fileName != plan_.fileName && !plan_.clearsObjects)
+        if (previous.fileName != plan_.fileName)
             reader_.unloaded_[previous.fileName].takeReplaced(previous.caseName);
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
-        reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName);
+        reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName && !plan_.clearsObjects);
         if (previous.fileName != plan_.fileName &&
             previous.fileName == CaseObjects::getReader().getValue("Master Results File"))
             set(CaseObjects::getReader(), "Master Results File", "");
@@ -352,9 +352,8 @@ void DataReader::CaseLoad::removePrevious() {
     if (!plan_.appends)
         CaseUpdates::removeVariables();
     if (plan_.clearsObjects) {
-        before_.clearUserObjects();
-        if (reader_.makeInitialState_)
-            reader_.makeInitialState_();
+        reader_.forgetSettings();
+        before_.clearUserObjects(plan_.appends);
     }
 }
 
@@ -375,17 +374,20 @@ const std::string& DataReader::CaseLoad::getReplaced() const {
 }
 
 void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
+    if (plan_.clearsObjects) {
+        CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
+        return;
+    }
     const std::string& predecessor = plan_.isNewCase ? getReplaced() : plan_.caseName; // whose settings it has
     before_.giveBackSettings(predecessor, plan_.caseName);
     if (plan_.isNewCase && plan_.appends && !reader_.isRestoring_)
         before_.shareMachine(plan_.caseName);
     if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
-    else if (isSuccessor() && !plan_.clearsObjects && reader_.unloaded_.contains(""))
+    else if (isSuccessor() && reader_.unloaded_.contains(""))
         reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);
     CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
-    if (!plan_.clearsObjects)
-        before_.giveBackEditedExpressions(predecessor, plan_.caseName);
+    before_.giveBackEditedExpressions(predecessor, plan_.caseName);
 }
 
 void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {

@@ -192,14 +192,18 @@ std::vector<ObjectBlock> DataReader::describeCases(CaseSettings::Absence absence
     return cases;
 }
 
+void DataReader::forgetSettings() {
+    unloaded_.clear();
+    viewports_.clear();
+    settings_ = {};
+}
+
 void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
     loadedDomains_.clear();
-    unloaded_.clear();
+    forgetSettings();
     numbersOfGone_ = {};
-    viewports_.clear();
-    settings_ = {};
 
     // Colour maps are the user's, unless they came with a state.
     Names paths;
