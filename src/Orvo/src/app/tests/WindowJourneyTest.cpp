@@ -162,6 +162,24 @@ TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
     EXPECT_EQ(findEngine(), 0);
 }
 
+TEST(Window, AsksBeforeALoadClearsTheState) {
+    User user("duct");
+    user.send(plane).makeResults("damaged");
+    user.makeResults("duct", "next.res");
+    const auto clearAndLoad = [&user](const QString& file) {
+        user.menu("File", "Load Results").check("Clear user state before loading").chooseFile(file);
+        EXPECT_TRUE(showsBox(user, "Load Results: Would you like to save the current"));
+    };
+    clearAndLoad("next.res");
+    EXPECT_TRUE(user.press("Cancel").hasItem("Cut"));
+    clearAndLoad("damaged-vertex.res");
+    EXPECT_TRUE(user.press("Proceed").press("OK").hasItem("Cut")) << "the load has failed";
+    clearAndLoad("next.res"); // and the work is still to be saved
+    EXPECT_FALSE(user.press("Proceed").hasItem("Cut"));
+    user.menu("File", "Close");
+    EXPECT_EQ(engine().getResFileCount(), 0) << "there is nothing to save";
+}
+
 // The user has turned it, and looks at results in other units or of a next design.
 TEST(Window, TheCameraStaysForACaseOfAboutTheSameSize) {
     User user;
