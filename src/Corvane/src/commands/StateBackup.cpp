@@ -75,6 +75,11 @@ const std::pair<int, void (*)(ZAQObjects&)> kindsInOrder[] = {
      [](ZAQObjects& o) {
          appendTypes(o, {"REPORT", "TITLE PAGE"});
      }},
+    {StateBackup::settings,
+     [](ZAQObjects& o) {
+         appendTypes(o, {"UNIT SYSTEM", "SYMBOL CONTROL", "MASS FLOW CALC OPTION ON PHYSICAL SURFACES", "CALCULATOR",
+                         "MESH CALCULATOR", "EXPRESSION EVALUATOR", "EXPRESSION PREVIEW", "EXPORT"});
+     }},
     {StateBackup::frozenCopies, appendFrozenCopies},
     {StateBackup::instanceTransforms, [](ZAQObjects& o) { appendTypes(o, {"INSTANCE TRANSFORM"}); }},
 };

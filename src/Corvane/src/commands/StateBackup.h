@@ -26,6 +26,7 @@ class StateBackup {
         wireframes = 128,
         defaultTransforms = 256,
         everything = 512,
+        settings = 1024, // of calculators, exports and units: what a new session begins with, but for the above
     };
     static std::vector<ZAQObject*> collectObjects(int kinds, int excluded); // excluded -1: none
 

@@ -338,10 +338,11 @@ void updateWireframe(bool isNewCase) {
     const bool isNew = !ObjectDB::instance()->hasObject(wireframePath);
     ZAQObject& wireframe = getOrCreateNamed("WIREFRAME", "Wireframe");
     const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
-    std::string domains = isNewCase ? "All Domains" : wireframe.getValue("Domain List");
+    const bool showsAll = isNewCase || isNew;
+    std::string domains = showsAll ? "All Domains" : wireframe.getValue("Domain List");
     if (!hasImmersed)
         StringUtilities::removeFromList(domains, immersedSolids);
-    else if (isNewCase)
+    else if (showsAll)
         StringUtilities::addToList(domains, immersedSolids);
     set(wireframe, "Domain List", domains);
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))

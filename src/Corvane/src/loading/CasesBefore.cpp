@@ -100,6 +100,13 @@ void DataReader::CasesBefore::giveBackEditedExpressions(const std::string& oldCa
     objects_.giveBackEditedExpressions(newCase, results);
 }
 
+void DataReader::CasesBefore::clearUserObjects(bool othersStay) {
+    objects_.clearUserObjects(othersStay);
+    if (reader_.makeInitialState_)
+        reader_.makeInitialState_();
+    bringBackOrder(); // of what that has made anew
+}
+
 void DataReader::CasesBefore::renameReferences(const std::string& oldCase, const std::string& newCase) {
     giveBackReferences_ = CaseSettings::renameReferences(oldCase, newCase);
 }
@@ -130,6 +137,7 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     giveBackFrozenCopies_();
     const bool areAllBack = returnToTimestep() || bringBackCases();
     giveBackOwnCases_();
+    reader_.settings_ = settings_;
     reader_.unloaded_ = unloaded_;
     reader_.viewports_ = viewports_;
     reader_.readings_ = readings_;

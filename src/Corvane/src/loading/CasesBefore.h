@@ -22,7 +22,7 @@ class DataReader::CasesBefore {
 
     // From here on a failure must be undone. shownTimestep: of a case that stays open, and only shows another.
     void beginChange(std::optional<int> shownTimestep = {});
-    void clearUserObjects() { objects_.clearUserObjects(); }
+    void clearUserObjects(bool othersStay); // what a new session begins with is there again
     // What the user has set on the parts of one of them, and his objects that name it.
     void giveBackSettings(const std::string& oldCase, const std::string& newCase) const;
     void shareMachine(const std::string& newCase) const;

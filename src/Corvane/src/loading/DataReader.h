@@ -113,6 +113,7 @@ class DataReader : public OpenCases {
     void followRemainingCases();
     void giveBackViews();
     void forgetAbsentCases();
+    void forgetSettings(); // of all cases that there are or were
     template <class... Parameters, class... Arguments>
     void tell(void (CaseObserver::*event)(Parameters...), const Arguments&... arguments) const {
         for (const std::unique_ptr<CaseObserver>& observer : observers_)

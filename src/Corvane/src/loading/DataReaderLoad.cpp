@@ -34,6 +34,8 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
@@ -64,6 +66,24 @@ void report(const MessageText& text, int type, const CodePlace& place = CodePlac
 void requireReadable(const std::string& file) {
     if (!file.empty() && !YOLFile::isRegularFile(file))
         throw data::error(UserMsg("File '%1' does not exist or is not readable.").arg(file));
+}
+
+// The ball around the meshes of domains, in metres: results that come after others may have other units.
+struct Place {
+    Triplet centre;
+    float radius = 0; // of none: 0
+};
+
+Place findPlace(const std::set<std::string>& domains) {
+    Extents box;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
+            box.add(mesh->getExtents());
+    if (box.min.isUndefined())
+        return {};
+    const std::string unit = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    const auto metre = static_cast<float>(Quantity(1, unit).convertTo("m").getVal());
+    return {(box.min + box.max) * (metre / 2), box.diagonal() * metre / 2};
 }
 
 std::string firstNotEmpty(const std::string& a, const std::string& b) {
@@ -130,6 +150,7 @@ class DataReader::CaseLoad {
     void writeTimestep(const TROVDIImp& results);
     void finish(bool isWholeCase);
     void updateObjectsAndViews(bool isOneOfMany) const;
+    bool isOutOfSight() const;
     bool opensInNewView() const;
     void updateViews() const;
     void prepareHighlights() const;
@@ -141,6 +162,7 @@ class DataReader::CaseLoad {
     CasesBefore before_;
     bool isWholeCase_ = false;
     CountedNumbers countedNumbers_; // before
+    Place placeBefore_;             // of all cases
     Names viewsOfGone_;             // that were kept to one of the cases which this one replaces
 };
 
@@ -278,6 +300,7 @@ void DataReader::CaseLoad::loadEverything() {
     before_.take(plan_.caseName, !plan_.appends);
     if (!reader_.isRestoring_)
         countedNumbers_ = findCountedNumbers();
+    placeBefore_ = findPlace(DataStorage::instance()->getLoadedDomains());
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
     if (isFirstFile && (getDI() || reader_.unloaded_.contains(""))) // else there were no results yet that told units
@@ -317,10 +340,10 @@ void DataReader::CaseLoad::loadEverything() {
 
 void DataReader::CaseLoad::removePrevious() {
     for (const LoadRequest& previous : before_.getCases()) {
-        if (previous.fileName != plan_.fileName && !plan_.clearsObjects)
+        if (previous.fileName != plan_.fileName)
             reader_.unloaded_[previous.fileName].takeReplaced(previous.caseName);
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
-        reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName);
+        reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName && !plan_.clearsObjects);
         if (previous.fileName != plan_.fileName &&
             previous.fileName == CaseObjects::getReader().getValue("Master Results File"))
             set(CaseObjects::getReader(), "Master Results File", "");
@@ -329,9 +352,8 @@ void DataReader::CaseLoad::removePrevious() {
     if (!plan_.appends)
         CaseUpdates::removeVariables();
     if (plan_.clearsObjects) {
-        before_.clearUserObjects();
-        if (reader_.makeInitialState_)
-            reader_.makeInitialState_();
+        reader_.forgetSettings();
+        before_.clearUserObjects(plan_.appends);
     }
 }
 
@@ -352,17 +374,20 @@ const std::string& DataReader::CaseLoad::getReplaced() const {
 }
 
 void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
+    if (plan_.clearsObjects) {
+        CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
+        return;
+    }
     const std::string& predecessor = plan_.isNewCase ? getReplaced() : plan_.caseName; // whose settings it has
     before_.giveBackSettings(predecessor, plan_.caseName);
     if (plan_.isNewCase && plan_.appends && !reader_.isRestoring_)
         before_.shareMachine(plan_.caseName);
     if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
-    else if (isSuccessor() && !plan_.clearsObjects && reader_.unloaded_.contains(""))
+    else if (isSuccessor() && reader_.unloaded_.contains(""))
         reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);
     CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
-    if (!plan_.clearsObjects)
-        before_.giveBackEditedExpressions(predecessor, plan_.caseName);
+    before_.giveBackEditedExpressions(predecessor, plan_.caseName);
 }
 
 void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
@@ -611,7 +636,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         prepareHighlights();
     else if (!isOneOfMany)
         redrawRegionHighlights(plan_.caseName);
-    if (mustCentre)
+    if (mustCentre || (isWholeCase && !isBack && isOutOfSight()))
         ViewerInterface::instance()->centerView(true);
     else if (isFirstCase)
         ViewerInterface::instance()->centerUnplacedViews();
@@ -662,6 +687,20 @@ void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
     removeViewportsOf(viewsOfGone_);
     if (plan_.isNewCase)
         updateViews();
+}
+
+// Would cameras that have shown the cases before show a dot of this one, a detail that nobody has chosen, or nothing?
+// Without a window each picture is fitted anew, unless a session has placed its camera.
+bool DataReader::CaseLoad::isOutOfSight() const {
+    constexpr float most = 10;                                            // times larger or smaller
+    const bool isAlone = plan_.appends && hasOwnViewport(plan_.caseName); // in a view that has been fitted to it
+    if (placeBefore_.radius == 0 || isAlone || !ViewerInterface::instance()->hasWindow())
+        return false;
+    const Place now = findPlace(reader_.getLoadedDomains(plan_.caseName));
+    const bool isDot = !plan_.appends && now.radius * most < placeBefore_.radius; // beside others it stays one
+    const float distance = (now.centre - placeBefore_.centre).length();
+    return now.radius > 0 &&
+           (isDot || now.radius > most * placeBefore_.radius || distance > now.radius + placeBefore_.radius);
 }
 
 bool DataReader::CaseLoad::opensInNewView() const {

@@ -192,14 +192,18 @@ std::vector<ObjectBlock> DataReader::describeCases(CaseSettings::Absence absence
     return cases;
 }
 
+void DataReader::forgetSettings() {
+    unloaded_.clear();
+    viewports_.clear();
+    settings_ = {};
+}
+
 void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
     loadedDomains_.clear();
-    unloaded_.clear();
+    forgetSettings();
     numbersOfGone_ = {};
-    viewports_.clear();
-    settings_ = {};
 
     // Colour maps are the user's, unless they came with a state.
     Names paths;
@@ -208,8 +212,8 @@ void DataReader::clearAndReset() {
             (!object->isA("colourmap") ||
              (object->getType() != "COLOUR MAP DEFAULT" && object->getValue("Colour Map Storage Type") == "State")))
             paths.push_back(object->getPath());
+    DataStorage::instance()->clearVariables(); // first: that a file has changed is no news of results that go
     CaseObjects::deleteObjects(paths);
-    DataStorage::instance()->clearVariables();
     DataStorage::instance()->clearAllGeometries();
     transformer_->clearTransforms({});
     ResultsExpressions::instance() = {};

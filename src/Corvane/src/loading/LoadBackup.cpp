@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -40,9 +41,11 @@ void LoadBackup::takeCases(const Names& caseNames) {
     }
 }
 
-void LoadBackup::clearUserObjects() {
-    constexpr int kinds = StateBackup::user | StateBackup::reports,
-                  kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
+void LoadBackup::clearUserObjects(bool othersStay) {
+    CameraPositionHandler::takeTurned();
+    constexpr int kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
+    const int kinds = StateBackup::user | StateBackup::reports | StateBackup::wireframes |
+                      (othersStay ? StateBackup::defaultTransforms : StateBackup::views | StateBackup::settings);
     userObjects_.backupObjects(kinds, kept, false);
     CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(kinds, kept)));
     ResultsExpressions::forgetReplaced();

@@ -11,9 +11,9 @@ class LoadBackup {
     // The DATA READER, and these cases with what the user has set below them: how a case lies, its blade-row options.
     // With them the expressions and the wireframe.
     void takeCases(const Names& caseNames);
-    // Deletes what LoadRequest::clearsObjects takes away: all that users make but for frozen variables and instance
-    // transforms, and their expressions.
-    void clearUserObjects();
+    // Deletes what LoadRequest::clearsObjects takes away: all that users make or change but for frozen variables and
+    // instance transforms, and their expressions. Cases that stay keep their views.
+    void clearUserObjects(bool othersStay);
 
     void giveBackCases() const; // the objects only; their results are the caller's
     void giveBackUserObjects() const;

@@ -79,8 +79,7 @@ void addAdvanced(const Rows& tab) {
         frames.row("Output to User Directory", "Output To User Directory");
         frames.add<FileParamWgt>("Output Directory", "Directory", "Output Directory")
             .enabledIf(isOn("Output to User Directory"));
-        frames.note("If the user directory is not specified, images will be saved in your Temporary directory. You can "
-                    "change it from:<br>&nbsp;&nbsp;<i>Edit->Options->Common</i>");
+        frames.note("If the user directory is not specified, images will be saved beside the movie.");
     }
 
     const Rows movie = tab.group("MPEG Options");

@@ -245,12 +245,10 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     }
     preferences().setPrefValue(multiConfiguration::option, options.getMultiConfigurationOption());
 
-    if (options.clearAllObjects && !window_.settleEdits())
+    if (options.clearAllObjects && !window_.stateFiles().askToSave(StateFiles::clearing))
         return false;
-    if (options.clearAllObjects) {
+    if (options.clearAllObjects)
         window_.resetGuiState();
-        window_.stateFiles().forget(); // what is saved next is another scene
-    }
     if (window_.currentPage(AppWindow::views) != "Chart Viewer")
         window_.showPage("3D Viewer");
     // The turbo page arranges the views for one case.
@@ -264,6 +262,8 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
         window_.showPage("Turbo");
     if (!isLoaded)
         return false;
+    if (options.clearAllObjects)
+        window_.stateFiles().forget(); // what is saved next is another scene
 
     window_.showStatus(QUserMsg("Ready"));
     window_.lastDirectory = QFileInfo(request.files.front().path).absolutePath();

@@ -80,7 +80,7 @@ StateFiles::StateFiles(AppWindow& window) : window_(window) {
 // ---- Loading
 
 bool StateFiles::load(QString file) {
-    if ((!file.isEmpty() && !RecentFiles::states().checkExistence(file)) || !askToSave(proceeding))
+    if ((!file.isEmpty() && !RecentFiles::states().checkExistence(file)) || !askToSave(loadingState))
         return false;
     if (!file.isEmpty())
         return read(file, true, true, true);
@@ -210,6 +210,7 @@ bool StateFiles::askToSave(Occasion occasion, const QString& file) {
         const char *title, *withSave, *withoutSave;
     } texts[] = {{"Quit Lumora", "&Save && Quit", "&Quit"},
                  {"Load state", "&Save && Proceed", "&Proceed"},
+                 {"Load Results", "&Save && Proceed", "&Proceed"},
                  {"Close case", "&Save && Close", "&Close"}};
     if (!window_.settleEdits())
         return false;

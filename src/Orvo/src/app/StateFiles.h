@@ -22,7 +22,7 @@ class StateFiles : public QObject {
     void followEngine(); // commands replace the work too
 
     bool needsSaving() const;
-    enum Occasion { quitting, proceeding, closing };
+    enum Occasion { quitting, loadingState, clearing, closing };
     // False: the user wants to stay, or the save has failed. Without a file it is saved as by save().
     bool askToSave(Occasion, const QString& file = {});
 

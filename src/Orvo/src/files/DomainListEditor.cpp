@@ -66,8 +66,8 @@ DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
                                                   : QUserMsg("Select domains to load from file:\n\n%1").arg(fileName));
     heading->setTextFormat(Qt::PlainText);
     heading->setBuddy(list_);
-    auto* note =
-        new QLabel(QUserMsg("Note that you can enable this panel at any time from <i>Edit->Options->Files</i>"));
+    auto* note = new QLabel(
+        QUserMsg("Note that you can enable this panel at any time from <i>Edit > Options > Lumora > Files</i>"));
     note->setWordWrap(true);
 
     auto* column = new QVBoxLayout(this);

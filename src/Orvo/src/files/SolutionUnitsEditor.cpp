@@ -53,7 +53,7 @@ std::optional<SolutionUnitsEditor::LoadOptions> SolutionUnitsEditor::ask(QWidget
          .fileName = namesFile ? QFileInfo(file).fileName() : "",
          .boxLabel = QUserMsg("Don't show this panel again"),
          .note = QUserMsg(
-             "Note that you can enable this panel at any time from <i>Edit->Options->Post->Solution Units</i>")});
+             "Note that you can enable this panel at any time from <i>Edit > Options > Lumora > Solution Units</i>")});
     window.setWidget(editor);
     if (yol::gui::runModal(window) != QDialog::Accepted)
         return {};

@@ -1,3 +1,4 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
@@ -197,6 +198,30 @@ TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
     }
     EXPECT_THROW(run("> load filename=" + folder + "missing.res\n"), data::error);
     EXPECT_THROW(run("> load timestep=1, case=Case foo\n"), data::notFound);
+}
+
+// Whatever has been set before: the mirror of a half ship would show the next one twice.
+TEST_F(Load, WithoutTheUserStateIsTheFirstOneOfASession) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
+    load("duct.res", resultswriter::writeDuct);
+    const std::string fresh = getAllObjects();
+    for (const char* before : {"duct.res", "half.res"}) {
+        resultswriter::writeHalfDuct(folder + "half.res", 2);
+        run("> load filename=" + folder + before + "\n");
+        const std::string caseName = value("/DATA READER", "Active Case Name");
+        run("DEFAULT INSTANCE TRANSFORM:Default Transform\n  Instancing Info From Domain = Off\n"
+            "  Apply Reflection = On\nEND\nDATA READER:\n  CASE:" +
+            caseName +
+            "\n    OBJECT VIEW TRANSFORM:\n      Apply Reflection = On\n    END\n    BOUNDARY:Inlet\n"
+            "      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+            "WIREFRAME:Wireframe\n  Line Width = 5\nEND\nDEFAULT LEGEND:Default Legend View 1\n  Text Height = 0.05\n"
+            "END\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\nUNIT SYSTEM:\n"
+            "  Preferred Units System = CGS\nEND\nEXPORT:\n  Precision = 3\nEND\nPLANE:Mine\nEND\n> show Mine\n"
+            "TITLE PAGE:\n  Report Title = The last ship\nEND\n");
+        run("DATA READER:\n  Clear All Objects = true\nEND\n> load filename=" + folder + "duct.res\n");
+        EXPECT_EQ(getAllObjects(), fresh) << before;
+    }
 }
 
 // The meshes of these files turn out to be damaged when most of the load is done.
@@ -641,6 +666,20 @@ TEST_F(Load, KeepsTheValuesOfAFileThatIsWrittenAgain) {
     EXPECT_NE(warnings[0].find(toldWay), std::string::npos) << warnings[0];
     run("> " + toldWay + "\n");
     EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@CASE:Case run.Inlet"), 90);
+}
+
+// Who closes a case doesn't want to know what has become of its file.
+TEST_F(Load, ResultsThatGoTellNoNewsOfTheirFile) {
+    for (const std::string& end : {std::string("> unload case=Case run\n"), std::string("> close\n"),
+                                   "> load filename=" + folder + "other.res, multifile=new\n"}) {
+        load("run.res", resultswriter::writeDuct);
+        EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@Inlet"), 100);
+        resultswriter::writeDuct(folder + "other.res", 2);
+        std::filesystem::remove(folder + "run.res");
+        run(end);
+        EXPECT_EQ(warnings, Names()) << end;
+        reader.clearAndReset();
+    }
 }
 
 // The others may be as they were.

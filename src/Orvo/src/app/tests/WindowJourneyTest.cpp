@@ -162,6 +162,42 @@ TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
     EXPECT_EQ(findEngine(), 0);
 }
 
+TEST(Window, AsksBeforeALoadClearsTheState) {
+    User user("duct");
+    user.send(plane).makeResults("damaged");
+    user.makeResults("duct", "next.res");
+    const auto clearAndLoad = [&user](const QString& file) {
+        user.menu("File", "Load Results").check("Clear user state before loading").chooseFile(file);
+        EXPECT_TRUE(showsBox(user, "Load Results: Would you like to save the current"));
+    };
+    clearAndLoad("next.res");
+    EXPECT_TRUE(user.press("Cancel").hasItem("Cut"));
+    clearAndLoad("damaged-vertex.res");
+    EXPECT_TRUE(user.press("Proceed").press("OK").hasItem("Cut")) << "the load has failed";
+    clearAndLoad("next.res"); // and the work is still to be saved
+    EXPECT_FALSE(user.press("Proceed").hasItem("Cut"));
+    user.menu("File", "Close");
+    EXPECT_EQ(engine().getResFileCount(), 0) << "there is nothing to save";
+}
+
+// The user has turned it, and looks at results in other units or of a next design.
+TEST(Window, TheCameraStaysForACaseOfAboutTheSameSize) {
+    User user;
+    const QString name = user.makeResults("cgns-duct", "a.cgns");
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    writeFile(name, file.readAll().replace("Meter", "Null ")); // it no longer tells its unit of length
+    const auto load = [&](const QString& unit) {
+        return user.send("> load filename=" + name + ", force_reload=true, lengthUnit=" + unit + "\n").picture();
+    };
+    load("m");
+    user.drag({0.5, 0.5}, {0.7, 0.6});
+    for (const auto& [unit, isFitted] : {std::pair("ft", false), {"mm", true}, {"m", true}}) {
+        const QImage loaded = load(unit);
+        EXPECT_EQ(difference(loaded, user.send("> centerview\n").picture()) < 0.01, isFitted) << unit;
+    }
+}
+
 TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
     user.send(plane)

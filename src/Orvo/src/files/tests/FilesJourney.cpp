@@ -10,6 +10,7 @@
 #include "Orvo/src/files/SolutionUnitsEditor.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
+#include <QLabel>
 #include <QProcess>
 #include <QTest>
 #include <QTimer>
@@ -129,6 +130,28 @@ TEST(Files, LoadsTheChosenDomains) {
     user.makeResults("half-duct"); // has no such domain
     passNotices(openLoadDialog(user).chooseFile("half-duct.res").press("OK"));
     EXPECT_EQ(engine().countObjectsByType("DOMAIN"), 2);
+}
+
+// Where the question can be had again.
+TEST(Files, NotesNamePagesThatTheOptionsHave) {
+    User user;
+    user.makeResults("exchanger");
+    const std::function<void()> questions[] = {
+        [&] { user.perform([] { SolutionUnitsEditor::ask(nullptr, "a.cgns"); }); },
+        [&] { openLoadDialog(user).chooseFile("exchanger.res"); },
+    };
+    for (const auto& ask : questions) {
+        ask();
+        QStringList path;
+        for (const QLabel* label : user.visible<QLabel>())
+            if (const QString text = label->text(); text.contains("Options"))
+                path = text.section("<i>", 1).section("</i>", 0, 0).split(" > ");
+        ASSERT_GT(path.size(), 2);
+        user.press("Cancel").menuPath(path.mid(0, 2));
+        for (const QString& page : path.mid(2))
+            user.select(page);
+        user.press("Cancel");
+    }
 }
 
 TEST(Files, LoadsConfigurationsInThreeWays) {
