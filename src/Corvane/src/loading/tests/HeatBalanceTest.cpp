@@ -1878,59 +1878,66 @@ TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
     }
 }
 
-// A fluid between two walls brings no heat to them, but stores some, and makes some. The cells beside the walls do so,
-// too: the timesteps around, the cells inside and the friction of the flow tell how much.
+// A fluid between two walls stores some of their heat, carries some away, and makes some. The cells beside the walls do
+// so, too: the timesteps around, the cells inside and the friction of the flow tell how much.
 TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
-    constexpr int cells = 12;
-    constexpr double capacity = 2e6, step = 1e5, in = 3; // J/m^3/K, s, W/m^2
-    const auto findSpeed = [](double place) { return place * (cells - place) / 36; };
-    const auto findFriction = [](double place) { return std::pow((cells - 2 * place) / 36, 2); }; // with 1 Pa s
+    constexpr int across = 12, along = 8;
+    constexpr double step = 0.1, in = 3; // s, W/m^2; the gas takes 1 J/m^3/K
+    const auto findSpeed = [](double place) { return place * (across - place) / 36; };
+    const auto findFriction = [](double place) { return std::pow((across - 2 * place) / 36, 2); }; // with 1 Pa s
     struct Fluid {
         const char* name;
-        std::function<double(double place)> taken; // W/m^3
-        bool isWarming = false, hasViscosity = false;
-        double accuracy = 0.01;
+        std::function<double(double place)> stored, made; // W/m^3
+        double warmer;                                    // that it gets on its way, in K/m
+        bool hasViscosity = false;
     };
-    for (const auto& [name, taken, isWarming, hasViscosity, accuracy] :
-         {Fluid{"warms up", [](double place) { return 2 - place / cells; }, true},
-          Fluid{"cools down", [](double place) { return -place / cells; }, true},
-          Fluid{"is heated by a current", [](double) { return -1; }},
-          Fluid{"is heated by its friction", [&](double place) { return -findFriction(place); }, false, true, 0.02}}) {
+    const auto none = [](double) { return 0; };
+    for (const auto& [name, stored, made, warmer, hasViscosity] :
+         {Fluid{"warms up", [](double place) { return 2 - place / across; }, none, 0.5},
+          Fluid{"cools down", [](double place) { return std::pow(place / across, 2) - 1; }, none, 0},
+          Fluid{"is heated by a current", none, [](double) { return 3; }, 2.5},
+          Fluid{"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); }, 1, true}}) {
         SCOPED_TRACE(name);
         Reals temperatures = {300};
         double flow = in;
-        for (int i = 0; i < cells; ++i) {
-            flow -= taken(i + 0.5);
+        for (int i = 0; i < across; ++i) {
+            flow += made(i + 0.5) - stored(i + 0.5) - warmer * findSpeed(i + 0.5);
             temperatures.push_back(temperatures.back() - flow);
         }
-        Nodes parts = {conditions({condition("In", "Vertex", {1, 1, 1, 1, 4, 4}),
-                                   condition("Out", "Vertex", {cells + 1, 1, 1, cells + 1, 4, 4})})};
+        const auto side = [](const char* name, const char* type, const Ints& range) {
+            Node condition = ::condition(name, "Vertex", range);
+            condition.data = type;
+            return condition;
+        };
+        Nodes parts = {conditions({side("In", "BCWall", {1, 1, 1, 1, along + 1, 4}),
+                                   side("Out", "BCWall", {across + 1, 1, 1, across + 1, along + 1, 4}),
+                                   side("Begin", "BCInflow", {1, 1, 1, across + 1, 1, 4}),
+                                   side("End", "BCOutflow", {1, along + 1, 1, across + 1, along + 1, 4})})};
         for (int i = 0; i < 3; ++i) {
             Reals warmth, speeds;
-            for (int number = 0; number < 9 * cells; ++number) {
-                const auto cell = size_t(number % cells);
+            for (int number = 0; number < across * along * 3; ++number) {
+                const auto cell = size_t(number % across);
                 const double place = double(cell) + 0.5;
-                warmth.push_back(temperatures[cell] + (isWarming ? taken(place) * step / capacity * (i - 2) : 0));
+                warmth.push_back(temperatures[cell] + warmer * (number / across % along) +
+                                 stored(place) * step * (i - 2));
                 speeds.push_back(findSpeed(place));
             }
-            const Reals none(speeds.size(), 0), one(speeds.size(), 1);
-            Nodes fields = {location("CellCenter"),
-                            array("Temperature", warmth),
-                            array("ThermalConductivity", one),
-                            array("VelocityX", none),
-                            array("VelocityY", speeds),
-                            array("VelocityZ", none),
-                            array("Pressure", Reals(speeds.size(), 1e5)),
-                            array("Density", Reals(speeds.size(), 1000))};
+            const Reals still(speeds.size(), 0), one(speeds.size(), 1);
+            Nodes fields = {location("CellCenter"),    array("Temperature", warmth), array("ThermalConductivity", one),
+                            array("VelocityX", still), array("VelocityY", speeds),   array("VelocityZ", still),
+                            array("Density", one)};
             if (hasViscosity)
-                fields.push_back(array("ViscosityMolecular", one));
+                fields.push_back(array("ViscosityMolecular", Reals(speeds.size(), 20)));
             parts.push_back(solution("Step" + std::to_string(i), fields));
         }
         open({base("Base", 3,
                    {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
-                    with(zone("Fluid", {cells + 1, 4, 4, cells, 3, 3, 0, 0, 0}, lattice(cells + 1, 4, 4)), parts)})});
-        EXPECT_NEAR(findHeatInto("In") / 9, in, accuracy * cells);
-        EXPECT_NEAR(findHeatInto("Out") / 9, -flow, accuracy * cells);
+                    with(zone("Fluid", {across + 1, along + 1, 4, across, along, 3, 0, 0, 0},
+                              lattice(across + 1, along + 1, 4)),
+                         parts)})});
+        const double accuracy = hasViscosity ? 0.06 : 0.01;
+        EXPECT_NEAR(findHeatInto("In") / along / 3, in, accuracy);
+        EXPECT_NEAR(findHeatInto("Out") / along / 3, -flow, accuracy);
     }
 }
 
