@@ -251,9 +251,11 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
     const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
     constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
     for (const Scheme scheme : schemes) {
+        inside.scheme = scheme;
+        inside.prepare();
         const auto settleBy = [&](bool mayJointsMakeHeat) {
             inside.slopes = start;
-            return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
+            return findSlopesBy(fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
         };
         Told told = settleBy(true);
         // Slopes that haven't settled yet leave balances off as if joints made heat. Where that is taken for true, they
@@ -273,11 +275,9 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
 
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
-CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
+CellBalances::Told CellBalances::findSlopesBy(const std::vector<Field>& fields, Inside& inside,
                                               const std::vector<float>& expected, Sharing sharing,
                                               const std::vector<double>& best) const {
-    inside.scheme = scheme;
-    inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     constexpr double settled = 0.05;
     const auto findMade = [&] {
@@ -402,15 +402,14 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     const CoupledSettling settling(sides_, inside.conductivities);
     std::vector<double> changes;
     std::vector<Triplet> asked;
-    std::vector<CellFlows::Matrix> remedies;
     const auto step = [&](std::vector<Triplet>& ofSlopes) {
-        inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies, ofSlopes);
+        inside.findChanges(findSlopes(fields, inside, expected, &sharing, Wanted::slopes).slopes, ofSlopes);
     };
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
         if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
             return {};
-        inside.findRemedies(sharing.weights, sharing.intoSolids, remedies);
+        inside.findRemedies(sharing.weights, sharing.intoSolids);
         step(asked);
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
@@ -500,10 +499,11 @@ std::vector<float> CellBalances::findMade(const std::vector<Field>& fields, cons
 }
 
 // Whether the balance of a cell at a side tells what leaves it.
-std::vector<char> CellBalances::findTold(const std::vector<Field>& fields, const Inside& inside,
-                                         const std::vector<Gain>& gains, const std::vector<float>& expected) const {
-    const std::vector<char> areBalanced =
-        isAllMadeKnown(fields, inside) ? std::vector<char>() : findBalanced(gains, expected);
+std::vector<char> CellBalances::findTold(const Inside& inside, const std::vector<Gain>& gains,
+                                         const std::vector<float>& expected) const {
+    const bool isAnyToJudge = std::ranges::any_of(
+        sides_.domains, [](const Domain& domain) { return domain.isSolid && !domain.hasConductivity; });
+    const std::vector<char> areBalanced = isAnyToJudge ? findBalanced(gains, expected) : std::vector<char>();
     std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
     for (size_t i = 0; i < areTold.size(); ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
@@ -523,9 +523,10 @@ std::vector<float> CellBalances::findOut(const std::vector<Gain>& gains, const s
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                            const std::vector<float>& expected, const Sharing* held) const {
+                                            const std::vector<float>& expected, const Sharing* held,
+                                            Wanted wanted) const {
     const std::vector<Gain> gains = inside.findGains(isAllMadeKnown(fields, inside) ? sides_.atSides : sides_.balanced);
-    const std::vector<char> areTold = findTold(fields, inside, gains, expected);
+    const std::vector<char> areTold = findTold(inside, gains, expected);
     std::vector<float> made = findMade(fields, inside, gains);
     const auto findToldOut = [&] {
         std::vector<float> out = findOut(gains, made);
@@ -538,9 +539,12 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         const HeatOfJoints ofJoints(sides_, out, intoSolids);
         return DividedOutflows::find(sides_, {out, gains, intoSolids, expected, ofJoints.getMade()}, held);
     };
+    const auto isPassedOn = [](float part) { return part < 0; };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
-    told.balanced = {findFlows(none), made};
+    told.balanced.made = made;
+    if (wanted == Wanted::all || sides_.areMatched.empty() || std::ranges::any_of(held->intoSolids, isPassedOn))
+        told.balanced.flows = findFlows(none);
     if (sides_.areMatched.empty())
         told.slopes = told.balanced.flows;
     else {

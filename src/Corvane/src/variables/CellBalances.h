@@ -83,19 +83,20 @@ class CellBalances {
                    Told& best) const;
     void takeBetter(const Told& told, Told& best) const;
     Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
+    enum class Wanted : uint8_t { slopes, all }; // the former: what the balances tell by themselves may be missing
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
-                    const Sharing* held = nullptr) const;
+                    const Sharing* held = nullptr, Wanted wanted = Wanted::all) const;
     std::vector<float> findMade(const std::vector<Field>& fields, const Inside& inside,
                                 const std::vector<Gain>& gains) const;
-    std::vector<char> findTold(const std::vector<Field>& fields, const Inside& inside, const std::vector<Gain>& gains,
+    std::vector<char> findTold(const Inside& inside, const std::vector<Gain>& gains,
                                const std::vector<float>& expected) const;
     std::vector<float> findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const;
     std::vector<TripletYOLVector> findOnFaces(const std::vector<Field>& fields, const Inside& inside,
                                               const std::vector<float>& slopes,
                                               const std::map<ThinLayers::Contact, float>& ofSingleCells) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
-    Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                      const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
+    Told findSlopesBy(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
+                      Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
