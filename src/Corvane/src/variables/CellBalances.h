@@ -83,9 +83,9 @@ class CellBalances {
                    Told& best) const;
     void takeBetter(const Told& told, Told& best) const;
     Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
-    enum class Wanted : uint8_t { slopes, all }; // the former: what the balances tell by themselves may be missing
+    // `areAtRest`: while slopes settle, the domains that have. Then only the slopes in the others are told.
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
-                    const Sharing* held = nullptr, Wanted wanted = Wanted::all) const;
+                    const Sharing* held = nullptr, std::span<const char> areAtRest = {}) const;
     std::vector<float> findMade(const std::vector<Field>& fields, const Inside& inside,
                                 const std::vector<Gain>& gains) const;
     std::vector<char> findTold(const Inside& inside, const std::vector<Gain>& gains,
@@ -135,8 +135,9 @@ class CellBalances {
     // `atNodes`: what flows by the slopes there, which stay where no others are known.
     std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
                                        const std::vector<float>& atNodes) const;
-    bool mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
-                     const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const;
+    std::vector<char> findHeatMakers(const std::vector<Field>& fields, const StoredInCells& byTimesteps,
+                                     const std::vector<float>& made, const std::vector<float>& flows,
+                                     bool isWarming) const; // domains
 
     void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

@@ -130,10 +130,14 @@ void CellFlows::prepare() {
     remedies.clear();
 }
 
-std::vector<CellFlows::Gain> CellFlows::findGains(size_t count) const {
+std::vector<CellFlows::Gain> CellFlows::findGains(size_t count, std::span<const char> areAtRest) const {
     std::vector<Gain> gains(count);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
+            if (!areAtRest.empty() && areAtRest[sides.cells[i].mesh]) {
+                gains[i].net = unknown;
+                continue;
+            }
             double net = sides.isKnown(i) ? 0 : double(unknown);
             if (!stored.empty())
                 net -= double(stored[i]) * double(sides.cells[i].volume);
@@ -285,12 +289,13 @@ void CellFlows::findRemedies(const std::vector<float>& weights, const std::vecto
 
 // By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
 // nodes tell little of them.
-void CellFlows::findChanges(const std::vector<float>& outwards, std::vector<Triplet>& changes) const {
+void CellFlows::findChanges(const std::vector<float>& outwards, std::span<const char> areAtRest,
+                            std::vector<Triplet>& changes) const {
     changes.resize(sides.balanced);
     parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             changes[i] = {};
-            if (!sides.isKnown(i) || (sides.cells[i].isBent && !isConducting[i]))
+            if (!sides.isKnown(i) || areAtRest[sides.cells[i].mesh] || (sides.cells[i].isBent && !isConducting[i]))
                 continue;
             const TripletD slope(slopes[i]);
             const TripletD change =

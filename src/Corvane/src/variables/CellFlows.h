@@ -59,7 +59,8 @@ struct CellFlows {
 
     // Once all but the slopes is as it stays: what flows is then found far faster.
     void prepare();
-    std::vector<Gain> findGains(size_t count) const; // of the first cells
+    // Of the first cells. `areAtRest`: domains of which nobody asks; none when it is empty. There it is unknown.
+    std::vector<Gain> findGains(size_t count, std::span<const char> areAtRest = {}) const;
     // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
     std::vector<float> findDirectFlows() const;
 
@@ -69,8 +70,10 @@ struct CellFlows {
     // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
     void findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids);
     // By what the slopes change to fit the values on the faces, with these remedies. `outwards`: the slopes at the open
-    // faces. Asked for again and again, it writes to a list that is there: fresh memory would take longer.
-    void findChanges(const std::vector<float>& outwards, std::vector<Triplet>& changes) const;
+    // faces. `areAtRest`: domains that are left out. Asked for again and again, it writes to a list that is there:
+    // fresh memory would take longer.
+    void findChanges(const std::vector<float>& outwards, std::span<const char> areAtRest,
+                     std::vector<Triplet>& changes) const;
 
   private:
     struct Ends {              // of the way from a cell to the next

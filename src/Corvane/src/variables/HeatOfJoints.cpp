@@ -1,5 +1,7 @@
 #include "Corvane/src/variables/HeatOfJoints.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 #include <cmath>
 #include <limits>
 
@@ -8,6 +10,7 @@ namespace yol {
 namespace {
 
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+constexpr size_t grain = 1 << 12; // open faces
 
 // Calls visit(open face) for those beside one on the same side.
 void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit) {
@@ -65,12 +68,17 @@ void goOnTo(const std::vector<uint32_t>& ends, const SideCells& sides, std::vect
 
 HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out, std::vector<float> intoSolids)
     : sides_(sides), known_(std::move(intoSolids)), made_(sides.opens.size(), 0) {
-    for (size_t i = 0; i < known_.size(); ++i)
-        if (const SideCells::Open& open = sides.opens[i]; std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
-            known_[i] = out[open.cell] / open.area.length();
-    for (size_t i = 0; i < made_.size(); ++i)
-        if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
-            made_[i] = -(known_[i] + known_[facing]);
+    parallelFor(known_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const SideCells::Open& open = sides.opens[i];
+                std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
+                known_[i] = out[open.cell] / open.area.length();
+    });
+    parallelFor(made_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
+                made_[i] = -(known_[i] + known_[facing]);
+    });
     const std::vector<float> means = findMeans(sides, made_);
     const auto findMean = [&](uint32_t i) {
         const uint32_t joint = sides.opens[i].joint;
@@ -94,20 +102,24 @@ void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& d
         bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
     };
     std::vector<Sums> joints(sides_.areMatched.size());
-    const auto findFlow = [&](size_t i) {
-        const auto [own, beyond] = inside.findResistances(i);
-        return double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
-    };
+    std::vector<double> flows(direct.size());
+    parallelFor(flows.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (made_[i] != 0 && !std::isnan(direct[i])) {
+                const auto [own, beyond] = inside.findResistances(i);
+                flows[i] = double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
+            }
+    });
     for (size_t i = 0; i < direct.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; made_[i] != 0 && !std::isnan(direct[i] + known_[i])) {
-            joints[open.joint].off += std::abs(findFlow(i) - double(known_[i])) * double(open.area.length());
+            joints[open.joint].off += std::abs(flows[i] - double(known_[i])) * double(open.area.length());
             joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
             joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
         }
     for (size_t i = 0; i < direct.size(); ++i)
         if (made_[i] != 0 && !std::isnan(direct[i]) && std::isnan(known_[i]))
             if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
-                intoSolids[i] = float(findFlow(i));
+                intoSolids[i] = float(flows[i]);
 }
 
 } // namespace yol

@@ -341,9 +341,11 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                     around += areAlike[link.cell] ? 1 : -1;
             return areAlike[cell] && around >= 0;
         };
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (!std::isnan(found[i]))
-                made[i] = isInsulated(i) ? insulated(i) : found[i];
+        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (!std::isnan(found[i]))
+                    made[i] = isInsulated(i) ? insulated(i) : found[i];
+        });
     }
     if (gains.empty())
         goOnEvenly(made);

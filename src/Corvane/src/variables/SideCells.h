@@ -57,7 +57,7 @@ class SideCells {
         uint32_t mesh, node, open;
         auto place() const { return std::pair(mesh, node); }
     };
-    struct Row {            // of open faces along one side
+    struct Row {                // of open faces along one side
         uint32_t first, second; // the next two beyond one that isn't told; the latter may be missing
         float way, wayOn;       // between the cells: to the first of them, and on to the second
     };

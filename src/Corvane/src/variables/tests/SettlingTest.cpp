@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/Settling.h"
+#include "Corvane/src/variables/CoupledSettling.h"
 
 #include <gtest/gtest.h>
 
@@ -23,4 +23,32 @@ TEST(Settling, FindsSlopesThatPlainStepsRunAwayFrom) {
     settling.takeBest(slopes);
     for (size_t i = 0; i < right.size(); ++i)
         EXPECT_LT((slopes[i] - right[i]).length(), 0.01 * right[i].length()) << i;
+}
+
+// One solid knows at once what its slope is off by, the other comes nearer by and by.
+TEST(CoupledSettling, AsksNoMoreOfSolidsThatHaveSettled) {
+    SideCells sides({}, {}, {}, std::make_shared<PeriodicNodes>());
+    sides.domains.resize(2);
+    sides.cells = {{0, 0}, {1, 0}, {0, 0}}; // the last one ends them
+    sides.balanced = 2;
+    const std::vector<Triplet> right = {{3, 0, 0}, {2, 0, 0}};
+    std::array<int, 2> asked{};
+    const auto findChanges = [&](const std::vector<Triplet>& slopes, const std::vector<char>& areAtRest,
+                                 std::vector<Triplet>& changes) {
+        changes.assign(2, Triplet::undefined());
+        for (size_t i = 0; i < 2; ++i)
+            if (!areAtRest[i]) {
+                const float off = right[i][0] - slopes[i][0];
+                changes[i] = {i == 0 ? off : off * off * off, 0, 0};
+                ++asked[i];
+            }
+    };
+    std::vector<Triplet> slopes(2), changes;
+    findChanges(slopes, {0, 0}, changes);
+    CoupledSettling(sides, {1, 1})
+        .settle(
+            slopes, changes, [&](const auto& areAtRest, auto& next) { findChanges(slopes, areAtRest, next); }, 1e-6);
+    EXPECT_FLOAT_EQ(slopes[0][0], right[0][0]);
+    EXPECT_NEAR(slopes[1][0], right[1][0], 0.02);
+    EXPECT_LT(2 * asked[0], asked[1]);
 }
