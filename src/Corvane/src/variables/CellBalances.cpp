@@ -304,7 +304,8 @@ CellBalances::Told CellBalances::findSlopesBy(const std::vector<Field>& fields, 
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.unevenness = findUnevenness(inside);
     findLeftOver(inside, told);
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
+    const bool mayBeHeated = sharing.wasAnyHeated || roughly.wasAnyHeated; // else nothing would change without it
+    for (size_t i = 0; i < sides_.opens.size() && mayBeHeated; ++i)
         told.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
                               sharing.intoSolids[i] == 0;
     for (size_t m = 0; m < changes.size(); ++m)
@@ -361,9 +362,12 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
-    if (!sides_.areMatched.empty())
-        sharing.intoSolids =
-            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat).parts;
+    if (!sides_.areMatched.empty()) {
+        JointCoats::Judgement coats =
+            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat);
+        sharing.intoSolids = std::move(coats.parts);
+        sharing.wasAnyHeated |= coats.isAnyHeated;
+    }
     return findUnevenness(inside);
 }
 

@@ -57,7 +57,8 @@ class CellBalances {
               intoSolids(partsIntoSolids), mayJointsMakeHeat(mayMakeHeat) {}
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
-        bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
+        bool mayJointsMakeHeat;    // else what the balances leave over there doesn't count
+        bool wasAnyHeated = false; // joints, by what they left over so far
     };
     struct Told {
         std::vector<float> slopes{};      // outwards, at the open faces
