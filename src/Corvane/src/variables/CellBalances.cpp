@@ -509,12 +509,15 @@ std::vector<char> CellBalances::findTold(const Inside& inside, const std::vector
         sides_.domains, [](const Domain& domain) { return domain.isSolid && !domain.hasConductivity; });
     const std::vector<char> areBalanced = isAnyToJudge ? findBalanced(gains, expected) : std::vector<char>();
     std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
-    for (size_t i = 0; i < areTold.size(); ++i) {
-        const SideCells::Cell& cell = sides_.cells[i];
-        const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        if (!areTold[i])
+    parallelFor(areTold.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (areTold[i])
+                continue;
+            const SideCells::Cell& cell = sides_.cells[i];
+            const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
             areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
-    }
+        }
+    });
     return areTold;
 }
 

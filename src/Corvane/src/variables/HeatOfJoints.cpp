@@ -97,29 +97,30 @@ HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out
 void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
                             std::vector<float>& intoSolids) const {
     constexpr double close = 0.1; // beside what is made
+    std::vector<size_t> ends;
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (std::isnan(known_[i]) && made_[i] != 0 && !std::isnan(direct[i]))
+            ends.push_back(i);
+    if (ends.empty()) // as nearly everywhere
+        return;
     struct Sums {
         double off = 0, made = 0;
         bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
     };
     std::vector<Sums> joints(sides_.areMatched.size());
-    std::vector<double> flows(direct.size());
-    parallelFor(flows.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            if (made_[i] != 0 && !std::isnan(direct[i])) {
-                const auto [own, beyond] = inside.findResistances(i);
-                flows[i] = double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
-            }
-    });
+    const auto findFlow = [&](size_t i) {
+        const auto [own, beyond] = inside.findResistances(i);
+        return double(direct[i]) - double(made_[i]) * beyond / (own + beyond);
+    };
     for (size_t i = 0; i < direct.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; made_[i] != 0 && !std::isnan(direct[i] + known_[i])) {
-            joints[open.joint].off += std::abs(flows[i] - double(known_[i])) * double(open.area.length());
+            joints[open.joint].off += std::abs(findFlow(i) - double(known_[i])) * double(open.area.length());
             joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
             joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
         }
-    for (size_t i = 0; i < direct.size(); ++i)
-        if (made_[i] != 0 && !std::isnan(direct[i]) && std::isnan(known_[i]))
-            if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
-                intoSolids[i] = float(flows[i]);
+    for (const size_t i : ends)
+        if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
+            intoSolids[i] = float(findFlow(i));
 }
 
 } // namespace yol

@@ -53,8 +53,10 @@ class Alike {
 
 std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
     std::vector<float> made(sides_.balanced, unknown);
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        made[i] = -gains[i].net / sides_.cells[i].volume;
+    parallelFor(sides_.balanced - sides_.atSides, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = sides_.atSides + begin; i < sides_.atSides + end; ++i)
+            made[i] = -gains[i].net / sides_.cells[i].volume;
+    });
     return made;
 }
 
