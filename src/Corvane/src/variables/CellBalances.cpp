@@ -251,9 +251,11 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
     const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
     constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
     for (const Scheme scheme : schemes) {
+        inside.scheme = scheme;
+        inside.prepare();
         const auto settleBy = [&](bool mayJointsMakeHeat) {
             inside.slopes = start;
-            return findSlopesBy(scheme, fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
+            return findSlopesBy(fields, inside, expected, {intoSolids, mayJointsMakeHeat}, best.unevenness);
         };
         Told told = settleBy(true);
         // Slopes that haven't settled yet leave balances off as if joints made heat. Where that is taken for true, they
@@ -273,11 +275,9 @@ CellBalances::Told CellBalances::findBestSlopes(const std::vector<Field>& fields
 
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
-CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
+CellBalances::Told CellBalances::findSlopesBy(const std::vector<Field>& fields, Inside& inside,
                                               const std::vector<float>& expected, Sharing sharing,
                                               const std::vector<double>& best) const {
-    inside.scheme = scheme;
-    inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     constexpr double settled = 0.05;
     const auto findMade = [&] {
@@ -304,7 +304,8 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.unevenness = findUnevenness(inside);
     findLeftOver(inside, told);
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
+    const bool mayBeHeated = sharing.wasAnyHeated || roughly.wasAnyHeated; // else nothing would change without it
+    for (size_t i = 0; i < sides_.opens.size() && mayBeHeated; ++i)
         told.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
                               sharing.intoSolids[i] == 0;
     for (size_t m = 0; m < changes.size(); ++m)
@@ -361,9 +362,12 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
-    if (!sides_.areMatched.empty())
-        sharing.intoSolids =
-            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat).parts;
+    if (!sides_.areMatched.empty()) {
+        JointCoats::Judgement coats =
+            JointCoats(inside).judge(inside.findDirectFlows(), told.balanced, sharing.mayJointsMakeHeat);
+        sharing.intoSolids = std::move(coats.parts);
+        sharing.wasAnyHeated |= coats.isAnyHeated;
+    }
     return findUnevenness(inside);
 }
 
@@ -402,16 +406,15 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     const CoupledSettling settling(sides_, inside.conductivities);
     std::vector<double> changes;
     std::vector<Triplet> asked;
-    std::vector<CellFlows::Matrix> remedies;
-    const auto step = [&](std::vector<Triplet>& ofSlopes) {
-        inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies, ofSlopes);
+    const auto step = [&](const std::vector<char>& areAtRest, std::vector<Triplet>& ofSlopes) {
+        inside.findChanges(findSlopes(fields, inside, expected, &sharing, areAtRest).slopes, areAtRest, ofSlopes);
     };
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
         if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
             return {};
-        inside.findRemedies(sharing.weights, sharing.intoSolids, remedies);
-        step(asked);
+        inside.findRemedies(sharing.weights, sharing.intoSolids);
+        step(std::vector<char>(sides_.domains.size()), asked);
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
         if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
@@ -500,32 +503,40 @@ std::vector<float> CellBalances::findMade(const std::vector<Field>& fields, cons
 }
 
 // Whether the balance of a cell at a side tells what leaves it.
-std::vector<char> CellBalances::findTold(const std::vector<Field>& fields, const Inside& inside,
-                                         const std::vector<Gain>& gains, const std::vector<float>& expected) const {
-    const std::vector<char> areBalanced =
-        isAllMadeKnown(fields, inside) ? std::vector<char>() : findBalanced(gains, expected);
+std::vector<char> CellBalances::findTold(const Inside& inside, const std::vector<Gain>& gains,
+                                         const std::vector<float>& expected) const {
+    const bool isAnyToJudge = std::ranges::any_of(
+        sides_.domains, [](const Domain& domain) { return domain.isSolid && !domain.hasConductivity; });
+    const std::vector<char> areBalanced = isAnyToJudge ? findBalanced(gains, expected) : std::vector<char>();
     std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
-    for (size_t i = 0; i < areTold.size(); ++i) {
-        const SideCells::Cell& cell = sides_.cells[i];
-        const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        if (!areTold[i])
+    parallelFor(areTold.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (areTold[i])
+                continue;
+            const SideCells::Cell& cell = sides_.cells[i];
+            const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
             areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
-    }
+        }
+    });
     return areTold;
 }
 
 // What leaves the cells at sides, by their balances.
 std::vector<float> CellBalances::findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const {
     std::vector<float> out(sides_.atSides);
-    for (size_t i = 0; i < out.size(); ++i)
-        out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+    parallelFor(out.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+    });
     return out;
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                            const std::vector<float>& expected, const Sharing* held) const {
-    const std::vector<Gain> gains = inside.findGains(isAllMadeKnown(fields, inside) ? sides_.atSides : sides_.balanced);
-    const std::vector<char> areTold = findTold(fields, inside, gains, expected);
+                                            const std::vector<float>& expected, const Sharing* held,
+                                            std::span<const char> areAtRest) const {
+    const std::vector<Gain> gains =
+        inside.findGains(isAllMadeKnown(fields, inside) ? sides_.atSides : sides_.balanced, areAtRest);
+    const std::vector<char> areTold = findTold(inside, gains, expected);
     std::vector<float> made = findMade(fields, inside, gains);
     const auto findToldOut = [&] {
         std::vector<float> out = findOut(gains, made);
@@ -538,9 +549,12 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         const HeatOfJoints ofJoints(sides_, out, intoSolids);
         return DividedOutflows::find(sides_, {out, gains, intoSolids, expected, ofJoints.getMade()}, held);
     };
+    const auto isPassedOn = [](float part) { return part < 0; };
     Told told;
     const std::vector<float> none(sides_.opens.size(), unknown);
-    told.balanced = {findFlows(none), made};
+    told.balanced.made = made;
+    if (areAtRest.empty() || sides_.areMatched.empty() || std::ranges::any_of(held->intoSolids, isPassedOn))
+        told.balanced.flows = findFlows(none);
     if (sides_.areMatched.empty())
         told.slopes = told.balanced.flows;
     else {
@@ -623,30 +637,37 @@ std::vector<char> CellBalances::findContradicted(const Inside& inside, std::vect
     return areContradicted;
 }
 
-// Whether a solid that doesn't tell it everywhere may make or store heat: some of its cells do so, other solids warm
-// up, or it does by the timesteps. `made`: by volume, `flows`: outwards, by area.
-bool CellBalances::mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
-                               const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const {
+// Solids that may make or store heat without telling it everywhere: some of their cells do so, other solids warm up, or
+// they do by the timesteps. `made`: by volume, `flows`: outwards, by area.
+std::vector<char> CellBalances::findHeatMakers(const std::vector<Field>& fields, const StoredInCells& byTimesteps,
+                                               const std::vector<float>& made, const std::vector<float>& flows,
+                                               bool isWarming) const {
     constexpr double considerable = 0.1, usualConductivity = 10;
-    double known = 0, stored = 0, passing = 0;
+    struct Sums {
+        double known = 0, stored = 0, passing = 0;
+    };
+    std::vector<Sums> sums(sides_.domains.size());
     for (size_t i = 0; i < sides_.atSides; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
-        if (cell.mesh != domain)
-            continue;
+        auto& [known, stored, passing] = sums[cell.mesh];
         known += std::isnan(made[i]) ? 0 : double(made[i] * cell.volume);
-        stored += field.stored.heatIn ? double(std::abs(byTimesteps.seeming[i].now) * cell.volume) : 0;
+        stored += fields[cell.mesh].stored.heatIn ? double(std::abs(byTimesteps.seeming[i].now) * cell.volume) : 0;
         for (const Open& open : sides_.opensOf(i))
             if (const float flow = flows[size_t(&open - sides_.opens.data())]; !std::isnan(flow))
                 passing += double(std::abs(flow) * open.area.length());
     }
-    if (std::abs(known) > considerable * passing)
-        return true;
-    if (field.stored.isKnown)
-        return false;
-    const bool mayStore = field.stored.heatIn
-                              ? stored > considerable * passing * (field.conductivityIn ? 1 : usualConductivity)
-                              : field.stored.mayBe;
-    return isWarming || mayStore;
+    const auto mayMake = [&](const Field& field, const Sums& sum) {
+        if (std::abs(sum.known) > considerable * sum.passing)
+            return true;
+        if (field.stored.isKnown)
+            return false;
+        const double least = considerable * sum.passing * (field.conductivityIn ? 1 : usualConductivity);
+        return isWarming || (field.stored.heatIn ? sum.stored > least : field.stored.mayBe);
+    };
+    std::vector<char> areMakers;
+    for (size_t m = 0; m < sums.size(); ++m)
+        areMakers.push_back(mayMake(fields[m], sums[m]));
+    return areMakers;
 }
 
 CellBalances::Otherwise CellBalances::findOtherwise(const std::vector<Field>& fields, const Inside& inside) const {
@@ -778,6 +799,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                             areContradicted = findContradicted(inside, told.slopes, expected);
     const bool isWarming =
         std::ranges::count(areUntold, 1) > 0 && MadeHeat(sides_).isAnyWarming(inside.findGains(sides_.balanced));
+    const std::vector<char> areHeatMakers = findHeatMakers(fields, inside.byTimesteps, told.made, flows, isWarming);
     const std::vector<char> areTakenAsUnheated = MadeHeat(sides_).findTakenAsUnheated(told.balanced.made, flows);
     std::vector<std::vector<GuessedHeat>> guessed = findGuessedHeats(fields, inside, told.balanced.made, flows);
     std::vector<Slopes> all(sides_.domains.size());
@@ -787,8 +809,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         all[m].isMadeTold = !areUntold[m];
         all[m].guessed = std::move(guessed[m]);
         all[m].learned = directed.getRatios(m);
-        all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || mayMakeHeat(m, fields[m], inside.byTimesteps,
-                                                                                 told.made, flows, isWarming));
+        all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || areHeatMakers[m]);
         all[m].areJointsTold = !all[m].isHeatTold || // which means its joints, too
                                !(singles.untold.contains(uint32_t(m)) || told.doubtful.contains(uint32_t(m)));
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);

@@ -57,7 +57,8 @@ class CellBalances {
               intoSolids(partsIntoSolids), mayJointsMakeHeat(mayMakeHeat) {}
         // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
-        bool mayJointsMakeHeat; // else what the balances leave over there doesn't count
+        bool mayJointsMakeHeat;    // else what the balances leave over there doesn't count
+        bool wasAnyHeated = false; // joints, by what they left over so far
     };
     struct Told {
         std::vector<float> slopes{};      // outwards, at the open faces
@@ -83,19 +84,20 @@ class CellBalances {
                    Told& best) const;
     void takeBetter(const Told& told, Told& best) const;
     Told findBestSlopes(const std::vector<Field>& fields, Inside inside, const std::vector<float>& expected) const;
+    // `areAtRest`: while slopes settle, the domains that have. Then only the slopes in the others are told.
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
-                    const Sharing* held = nullptr) const;
+                    const Sharing* held = nullptr, std::span<const char> areAtRest = {}) const;
     std::vector<float> findMade(const std::vector<Field>& fields, const Inside& inside,
                                 const std::vector<Gain>& gains) const;
-    std::vector<char> findTold(const std::vector<Field>& fields, const Inside& inside, const std::vector<Gain>& gains,
+    std::vector<char> findTold(const Inside& inside, const std::vector<Gain>& gains,
                                const std::vector<float>& expected) const;
     std::vector<float> findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const;
     std::vector<TripletYOLVector> findOnFaces(const std::vector<Field>& fields, const Inside& inside,
                                               const std::vector<float>& slopes,
                                               const std::map<ThinLayers::Contact, float>& ofSingleCells) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
-    Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                      const std::vector<float>& expected, Sharing sharing, const std::vector<double>& best) const;
+    Told findSlopesBy(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
+                      Sharing sharing, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
@@ -134,8 +136,9 @@ class CellBalances {
     // `atNodes`: what flows by the slopes there, which stay where no others are known.
     std::vector<char> findContradicted(const Inside& inside, std::vector<float> slopes,
                                        const std::vector<float>& atNodes) const;
-    bool mayMakeHeat(size_t domain, const Field& field, const StoredInCells& byTimesteps,
-                     const std::vector<float>& made, const std::vector<float>& flows, bool isWarming) const;
+    std::vector<char> findHeatMakers(const std::vector<Field>& fields, const StoredInCells& byTimesteps,
+                                     const std::vector<float>& made, const std::vector<float>& flows,
+                                     bool isWarming) const; // domains
 
     void findLeftOver(const Inside& inside, Told& told) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,

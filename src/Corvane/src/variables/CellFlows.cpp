@@ -127,12 +127,17 @@ void CellFlows::prepare() {
             for (const Link& link : sides.linksOf(i))
                 passages[size_t(&link - sides.links.data())] = findPassage(i, link);
     });
+    remedies.clear();
 }
 
-std::vector<CellFlows::Gain> CellFlows::findGains(size_t count) const {
+std::vector<CellFlows::Gain> CellFlows::findGains(size_t count, std::span<const char> areAtRest) const {
     std::vector<Gain> gains(count);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
+            if (!areAtRest.empty() && areAtRest[sides.cells[i].mesh]) {
+                gains[i].net = unknown;
+                continue;
+            }
             double net = sides.isKnown(i) ? 0 : double(unknown);
             if (!stored.empty())
                 net -= double(stored[i]) * double(sides.cells[i].volume);
@@ -263,25 +268,34 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
     return remedy;
 }
 
-void CellFlows::findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids,
-                             std::vector<Matrix>& remedies) const {
+// Most stay as they were found first: another sharing changes nothing where all that leaves a cell takes one face.
+void CellFlows::findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids) {
+    const bool areNew = remedies.empty();
     remedies.resize(sides.balanced);
+    const auto stays = [&](size_t cell) {
+        const std::span<const Open> opens = sides.opensOf(cell);
+        if (areNew || opens.size() > 1)
+            return false;
+        const size_t first = size_t(opens.data() - sides.opens.data());
+        return opens.empty() || intoSolids[first] == remediedFor[first];
+    };
     parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            if (sides.isKnown(i))
+            if (sides.isKnown(i) && !stays(i))
                 remedies[i] = findRemedy(i, weights, intoSolids);
     });
+    remediedFor = intoSolids;
 }
 
 // By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
 // nodes tell little of them.
-void CellFlows::findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies,
+void CellFlows::findChanges(const std::vector<float>& outwards, std::span<const char> areAtRest,
                             std::vector<Triplet>& changes) const {
     changes.resize(sides.balanced);
     parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             changes[i] = {};
-            if (!sides.isKnown(i) || (sides.cells[i].isBent && !isConducting[i]))
+            if (!sides.isKnown(i) || areAtRest[sides.cells[i].mesh] || (sides.cells[i].isBent && !isConducting[i]))
                 continue;
             const TripletD slope(slopes[i]);
             const TripletD change =

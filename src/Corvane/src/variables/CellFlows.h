@@ -44,6 +44,8 @@ struct CellFlows {
     std::vector<Triplet> ratios{};    // of the conductivity along each axis to the above; none where all are 1
     std::vector<Passage> passages{};  // by link, once they are prepared
     std::vector<float> acrossOpens{}; // conductivities, by open face
+    std::vector<Matrix> remedies{};   // by cell, once they are found
+    std::vector<float> remediedFor{}; // the parts of the direct flows for which they were
 
     HeatThroughFace findAcross(size_t cell, const TripletD& normal) const;
     HeatThroughFace findAcross(const Open& open) const;
@@ -57,20 +59,21 @@ struct CellFlows {
 
     // Once all but the slopes is as it stays: what flows is then found far faster.
     void prepare();
-    std::vector<Gain> findGains(size_t count) const; // of the first cells
+    // Of the first cells. `areAtRest`: domains of which nobody asks; none when it is empty. There it is unknown.
+    std::vector<Gain> findGains(size_t count, std::span<const char> areAtRest = {}) const;
     // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
     std::vector<float> findDirectFlows() const;
 
     // Takes the slopes in solids from the values in the next cells, as far as these tell them.
     void start();
-    // By what the slopes change to fit the values on the faces. `outwards`: the slopes at the open faces. Asked for
-    // again and again, it writes to lists that are there: fresh memory would take longer.
-    void findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies,
-                     std::vector<Triplet>& changes) const;
     // What each cell's own slope must change by for what its faces ask for. By open face: `weights`, by which a cell
     // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
-    void findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids,
-                      std::vector<Matrix>& remedies) const;
+    void findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids);
+    // By what the slopes change to fit the values on the faces, with these remedies. `outwards`: the slopes at the open
+    // faces. `areAtRest`: domains that are left out. Asked for again and again, it writes to a list that is there:
+    // fresh memory would take longer.
+    void findChanges(const std::vector<float>& outwards, std::span<const char> areAtRest,
+                     std::vector<Triplet>& changes) const;
 
   private:
     struct Ends {              // of the way from a cell to the next

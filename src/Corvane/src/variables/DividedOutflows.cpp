@@ -20,18 +20,11 @@ bool DividedOutflows::isComparable(const Open& open) const {
     return open.facing != SideCells::none && isKnownIn(open) && isKnownIn(sides_.opens[open.facing]);
 }
 
-float DividedOutflows::findFlowBeside(const std::vector<float>& flows, const Open& open, const Beside& beside) const {
-    for (const Open& other : sides_.opensOf(beside.cell))
-        if (other.faceSet == open.faceSet && SideCells::cosine(other.area, beside.area) > SideCells::alike)
-            return flows[numberOf(other)];
-    return unknown;
-}
-
-bool DividedOutflows::goesOn(const Open& open, const Beside& beside, const Beside& next) const {
+bool DividedOutflows::goesOn(const SideCells::Row& row) const {
     constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
     const std::vector<float>& flows = held_ ? held_->flows : flows_;
-    const float flow = findFlowBeside(flows, open, beside);
-    return std::abs(flow - findFlowBeside(flows, open, next)) < most * std::abs(flow);
+    return row.second != SideCells::none &&
+           std::abs(flows[row.first] - flows[row.second]) < most * std::abs(flows[row.first]);
 }
 
 float DividedOutflows::findTold(const Open& open) const {
@@ -52,18 +45,14 @@ float DividedOutflows::findFromFaces(const Open& open) const {
 
 float DividedOutflows::findFromCells(const Open& open) const {
     float sum = 0, count = 0;
-    for (const SideCells::Link& link : sides_.linksOf(open.cell)) {
-        const Beside beside{link.cell, sides_.turnInto(link, open.area)};
-        const float flow = findFlowBeside(flows_, open, beside);
+    for (const SideCells::Row& row : sides_.rowsFrom(open)) {
+        const float flow = flows_[row.first];
         if (std::isnan(flow))
             continue;
         sum += flow;
         ++count;
-        if (const SideCells::Link* after = sides_.findNext(link)) {
-            const Beside next{after->cell, sides_.turnInto(*after, beside.area)};
-            if (goesOn(open, beside, next))
-                sum += (flow - findFlowBeside(flows_, open, next)) * link.way.length() / after->way.length();
-        }
+        if (goesOn(row))
+            sum += (flow - flows_[row.second]) * row.way / row.wayOn;
     }
     return count > 0 ? sum / count : unknown;
 }
@@ -143,19 +132,30 @@ void DividedOutflows::shareRest(size_t cell, std::span<float> own) const {
         own[k] += float(left / all * weights[k]) / opens[k].area.length();
 }
 
+// After the first step only cells in edges are left.
 std::vector<float> DividedOutflows::find(const SideCells& sides, const Known& known, const Held* held) {
     DividedOutflows divided(sides, known, held);
-    for (int step = 1; step <= steps; ++step) {
-        std::vector<float> found = divided.flows_;
-        parallelFor(sides.atSides, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const std::span<const Open> opens = sides.opensOf(i);
-                divided.divide(i, step, {found.data() + (opens.data() - sides.opens.data()), opens.size()});
-            }
+    std::vector<float> found = divided.flows_;
+    const auto flowsOf = [&](size_t cell) {
+        const std::span<const Open> opens = sides.opensOf(cell);
+        return std::span(found).subspan(divided.numberOf(opens[0]), opens.size());
+    };
+    parallelFor(sides.atSides, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            divided.divide(i, 1, flowsOf(i));
+    });
+    divided.flows_ = found;
+    std::vector<uint32_t> left = sides.inEdges;
+    for (int step = 2; step <= steps; ++step) {
+        std::erase_if(left, [&](uint32_t cell) { return std::ranges::none_of(flowsOf(cell), isMissing); });
+        parallelFor(left.size(), 1 << 8, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                divided.divide(left[i], step, flowsOf(left[i]));
         });
-        divided.flows_ = std::move(found);
+        for (const uint32_t cell : left)
+            std::ranges::copy(flowsOf(cell), divided.flows_.begin() + long(divided.numberOf(sides.opensOf(cell)[0])));
     }
-    return std::move(divided.flows_);
+    return found;
 }
 
 } // namespace yol

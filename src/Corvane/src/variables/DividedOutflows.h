@@ -29,10 +29,6 @@ class DividedOutflows {
 
   private:
     using Open = SideCells::Open;
-    struct Beside { // a cell, and the area of the open face as it would be there
-        uint32_t cell;
-        Triplet area;
-    };
 
     DividedOutflows(const SideCells& sides, const Known& known, const Held* held)
         : sides_(sides), known_(known), held_(held), flows_(known.intoSolids) {}
@@ -42,8 +38,7 @@ class DividedOutflows {
     // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
     // the other.
     bool isComparable(const Open& open) const;
-    float findFlowBeside(const std::vector<float>& flows, const Open& open, const Beside& beside) const;
-    bool goesOn(const Open& open, const Beside& beside, const Beside& next) const;
+    bool goesOn(const SideCells::Row& row) const;
     float findTold(const Open& open) const;           // by the solid beyond
     float findFromFaces(const Open& open) const;      // beside it, in a mesh whose faces meet
     float findFromCells(const Open& open) const;      // else

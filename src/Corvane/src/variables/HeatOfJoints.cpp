@@ -1,5 +1,7 @@
 #include "Corvane/src/variables/HeatOfJoints.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 #include <cmath>
 #include <limits>
 
@@ -8,6 +10,7 @@ namespace yol {
 namespace {
 
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+constexpr size_t grain = 1 << 12; // open faces
 
 // Calls visit(open face) for those beside one on the same side.
 void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit) {
@@ -65,12 +68,17 @@ void goOnTo(const std::vector<uint32_t>& ends, const SideCells& sides, std::vect
 
 HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out, std::vector<float> intoSolids)
     : sides_(sides), known_(std::move(intoSolids)), made_(sides.opens.size(), 0) {
-    for (size_t i = 0; i < known_.size(); ++i)
-        if (const SideCells::Open& open = sides.opens[i]; std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
-            known_[i] = out[open.cell] / open.area.length();
-    for (size_t i = 0; i < made_.size(); ++i)
-        if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
-            made_[i] = -(known_[i] + known_[facing]);
+    parallelFor(known_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const SideCells::Open& open = sides.opens[i];
+                std::isnan(known_[i]) && sides.opensOf(open.cell).size() == 1)
+                known_[i] = out[open.cell] / open.area.length();
+    });
+    parallelFor(made_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const uint32_t facing = sides.opens[i].facing; facing != SideCells::none)
+                made_[i] = -(known_[i] + known_[facing]);
+    });
     const std::vector<float> means = findMeans(sides, made_);
     const auto findMean = [&](uint32_t i) {
         const uint32_t joint = sides.opens[i].joint;
@@ -89,6 +97,12 @@ HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out
 void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
                             std::vector<float>& intoSolids) const {
     constexpr double close = 0.1; // beside what is made
+    std::vector<size_t> ends;
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (std::isnan(known_[i]) && made_[i] != 0 && !std::isnan(direct[i]))
+            ends.push_back(i);
+    if (ends.empty()) // as nearly everywhere
+        return;
     struct Sums {
         double off = 0, made = 0;
         bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
@@ -104,10 +118,9 @@ void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& d
             joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
             joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
         }
-    for (size_t i = 0; i < direct.size(); ++i)
-        if (made_[i] != 0 && !std::isnan(direct[i]) && std::isnan(known_[i]))
-            if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
-                intoSolids[i] = float(findFlow(i));
+    for (const size_t i : ends)
+        if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
+            intoSolids[i] = float(findFlow(i));
 }
 
 } // namespace yol

@@ -149,15 +149,20 @@ JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const 
     const ThinSolids thin(inside_, direct, balances);
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
     const std::vector<char> areUneven = findUneven(direct, thin.getFlows(), balances.made);
+    bool isAnyHeated = false;
     for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]) || (mayMakeHeat && areUneven[sides_.opens[i].joint]))
+        if (std::isnan(direct[i]))
             continue;
-        const float part = joints[sides_.opens[i].joint].part;
+        const uint32_t joint = sides_.opens[i].joint;
         const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        parts[i] = part == 1 || isAtEnd ? part : 0;
+        const float part = joints[joint].part == 1 || isAtEnd ? joints[joint].part : 0;
+        if (mayMakeHeat && areUneven[joint])
+            isAnyHeated |= part != 0;
+        else
+            parts[i] = part;
     }
     thin.writeTo(parts);
-    return {std::move(parts), thin.findDoubtful()};
+    return {std::move(parts), thin.findDoubtful(), isAnyHeated};
 }
 
 } // namespace yol

@@ -32,6 +32,7 @@ class JointCoats {
     struct Judgement {
         std::vector<float> parts;
         std::set<uint32_t> doubtful{}; // the meshes of thin solids whose temperatures other flows explain as well
+        bool isAnyHeated = false;      // whether the parts would be others if no joint made heat
     };
     // `direct`: the flows outwards as the temperatures tell them. `mayMakeHeat`: whether the balances may tell that a
     // joint makes heat.

@@ -53,8 +53,10 @@ class Alike {
 
 std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
     std::vector<float> made(sides_.balanced, unknown);
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        made[i] = -gains[i].net / sides_.cells[i].volume;
+    parallelFor(sides_.balanced - sides_.atSides, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = sides_.atSides + begin; i < sides_.atSides + end; ++i)
+            made[i] = -gains[i].net / sides_.cells[i].volume;
+    });
     return made;
 }
 
@@ -341,9 +343,11 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                     around += areAlike[link.cell] ? 1 : -1;
             return areAlike[cell] && around >= 0;
         };
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (!std::isnan(found[i]))
-                made[i] = isInsulated(i) ? insulated(i) : found[i];
+        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (!std::isnan(found[i]))
+                    made[i] = isInsulated(i) ? insulated(i) : found[i];
+        });
     }
     if (gains.empty())
         goOnEvenly(made);

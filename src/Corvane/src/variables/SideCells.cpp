@@ -29,6 +29,16 @@ float findSag(float way, float bend) {
     return way * std::acos(std::min(bend, 1.f)) / 8;
 }
 
+// Puts lists one after the other; the last of `firsts` is the end of all.
+template <class T>
+void line(const std::vector<std::vector<T>>& lists, std::vector<T>& all, std::vector<size_t>& firsts) {
+    for (const std::vector<T>& list : lists) {
+        firsts.push_back(all.size());
+        all.insert(all.end(), list.begin(), list.end());
+    }
+    firsts.push_back(all.size());
+}
+
 bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
     return std::ranges::any_of(areas, [&](const Triplet& other) { return SideCells::cosine(area, other) < opposite; });
 }
@@ -537,6 +547,7 @@ SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& conta
     builder.findLinks();
     findTellers();
     findBesides();
+    findRows();
     findBent();
 }
 
@@ -677,6 +688,42 @@ void SideCells::findBesides() {
     firstBesides.resize(opens.size() + 1, besides.size());
 }
 
+// The face of another cell on the same side. `area`: that of the open one, as it would be there.
+uint32_t SideCells::findBeside(const Open& open, uint32_t cell, const Triplet& area) const {
+    for (const Open& other : opensOf(cell))
+        if (other.faceSet == open.faceSet && cosine(other.area, area) > alike)
+            return uint32_t(&other - opens.data());
+    return none;
+}
+
+std::vector<SideCells::Row> SideCells::findRowsFrom(const Open& open) const {
+    std::vector<Row> found;
+    for (const Link& link : linksOf(open.cell)) {
+        const Triplet area = turnInto(link, open.area);
+        const uint32_t first = findBeside(open, link.cell, area);
+        if (first == none)
+            continue;
+        const Link* next = findNext(link);
+        found.push_back({first, next ? findBeside(open, next->cell, turnInto(*next, area)) : none, link.way.length(),
+                         next ? next->way.length() : 0});
+    }
+    return found;
+}
+
+void SideCells::findRows() {
+    for (uint32_t i = 0; i < atSides; ++i)
+        if (opensOf(i).size() > 1)
+            inEdges.push_back(i);
+    std::vector<std::vector<Row>> found(opens.size());
+    parallelFor(inEdges.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const Open& open : opensOf(inEdges[i]))
+                if (besidesOf(open).empty())
+                    found[size_t(&open - opens.data())] = findRowsFrom(open);
+    });
+    line(found, rows, firstRows);
+}
+
 void SideCells::findTellers() {
     std::vector<char> areThin(domains.size());
     for (size_t i = 0; i < balanced; ++i) // those at sides come first
@@ -686,11 +733,7 @@ void SideCells::findTellers() {
         for (size_t i = begin; i < end; ++i)
             found[i] = findTellersOf(i, areThin[cells[i].mesh]);
     });
-    for (const std::vector<Teller>& ofCell : found) {
-        firstTellers.push_back(tellers.size());
-        tellers.insert(tellers.end(), ofCell.begin(), ofCell.end());
-    }
-    firstTellers.push_back(tellers.size());
+    line(found, tellers, firstTellers);
     if (std::ranges::count(areThin, 1) > 0)
         findBodies();
 }

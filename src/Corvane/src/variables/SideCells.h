@@ -57,6 +57,10 @@ class SideCells {
         uint32_t mesh, node, open;
         auto place() const { return std::pair(mesh, node); }
     };
+    struct Row {                // of open faces along one side
+        uint32_t first, second; // the next two beyond one that isn't told; the latter may be missing
+        float way, wayOn;       // between the cells: to the first of them, and on to the second
+    };
     struct Teller {            // of what is made in a cell at a side
         uint32_t cell, before; // the latter farther inside, or the same
         float ratio;           // of the ways
@@ -90,6 +94,11 @@ class SideCells {
         const size_t i = size_t(&open - opens.data());
         return {besides.data() + firstBesides[i], besides.data() + firstBesides[i + 1]};
     }
+    // From an open face into the next cells, when its own one has others; none where there are any of the above.
+    std::span<const Row> rowsFrom(const Open& open) const {
+        const size_t i = size_t(&open - opens.data());
+        return {rows.data() + firstRows[i], rows.data() + firstRows[i + 1]};
+    }
     std::span<const Teller> tellersOf(size_t cell) const {
         return {tellers.data() + firstTellers[cell], tellers.data() + firstTellers[cell + 1]};
     }
@@ -117,7 +126,8 @@ class SideCells {
     std::vector<Triplet> closed;  // the areas of the faces through which nothing flows
     // Outer faces on opposite sides of one cell, by solid: where these are free, nothing tells the slope between them.
     std::vector<std::vector<uint32_t>> opposite;
-    std::vector<Corner> corners; // by node
+    std::vector<Corner> corners;   // by node
+    std::vector<uint32_t> inEdges; // the cells with several open faces
     // By domain, the same number for all blocks of a body; none where each of them has cells inside.
     std::vector<uint32_t> bodies;
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links
@@ -132,6 +142,9 @@ class SideCells {
     void findTellers();
     void findBodies();
     void findBesides();
+    uint32_t findBeside(const Open& open, uint32_t cell, const Triplet& area) const;
+    std::vector<Row> findRowsFrom(const Open& open) const;
+    void findRows();
     void findBent();
 
     std::vector<uint32_t> firstOpens; // by cell
@@ -139,6 +152,8 @@ class SideCells {
     std::vector<size_t> firstTellers;
     std::vector<uint32_t> besides; // by open face
     std::vector<size_t> firstBesides;
+    std::vector<Row> rows; // by open face
+    std::vector<size_t> firstRows;
 };
 
 } // namespace yol

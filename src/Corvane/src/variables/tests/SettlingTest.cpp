@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/Settling.h"
+#include "Corvane/src/variables/CoupledSettling.h"
 
 #include <gtest/gtest.h>
 
@@ -23,4 +23,28 @@ TEST(Settling, FindsSlopesThatPlainStepsRunAwayFrom) {
     settling.takeBest(slopes);
     for (size_t i = 0; i < right.size(); ++i)
         EXPECT_LT((slopes[i] - right[i]).length(), 0.01 * right[i].length()) << i;
+}
+
+// One solid tells at once what its slope is off by, in the other each cell tells another part of it.
+TEST(CoupledSettling, AsksNoMoreOfSolidsThatHaveSettled) {
+    const std::vector<float> parts = {1, 0.2f, 0.9f, 0.4f, 0.6f}; // by cell
+    SideCells sides({}, {}, {}, std::make_shared<PeriodicNodes>());
+    sides.domains.resize(2);
+    sides.cells = {{0, 0}, {1, 0}, {1, 1}, {1, 2}, {1, 3}, {0, 0}}; // the last one ends them
+    sides.balanced = parts.size();
+    std::vector<Triplet> slopes(parts.size()), changes;
+    std::array<int, 2> asked{};
+    const auto findChanges = [&](const std::vector<char>& areAtRest, std::vector<Triplet>& found) {
+        found.assign(parts.size(), Triplet::undefined());
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (!areAtRest[sides.cells[i].mesh])
+                found[i] = {parts[i] * (3 - slopes[i][0]), 0, 0};
+        for (size_t m = 0; m < 2; ++m)
+            asked[m] += !areAtRest[m];
+    };
+    findChanges({0, 0}, changes);
+    CoupledSettling(sides, std::vector<float>(parts.size(), 1)).settle(slopes, changes, findChanges, 1e-5);
+    for (const Triplet& slope : slopes)
+        EXPECT_NEAR(slope[0], 3, 1e-3);
+    EXPECT_LT(asked[0], asked[1]);
 }
