@@ -345,8 +345,6 @@ struct FlowFactors {
     double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
     TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
     double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
-    TripletD getFlowOfAll(size_t i) const { return getVelocity(i) * getDensity(i); }
-    TripletD getFlow(size_t i) const { return getFlowOfAll(i) * getFraction(i); }
 };
 
 struct FlowBehindFaces {
@@ -358,29 +356,54 @@ struct FlowBehindFaces {
     // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
     // it; the rest does with all that flows, as the cell has it.
     TripletD compare(size_t i, double share) const {
-        const QuantityKind flowKind{.isFlow = true};
-        const auto bringOut = [&](const QuantityKind& kind, const auto& getValue) {
-            const TripletD value = getValue(own, i);
-            return value +
-                   rows.findChange(i, value, kind, [&](size_t step, size_t k) { return getValue(tellers[step], k); })
-                       .further;
-        };
-        const auto bringOutNumber = [&](const QuantityKind& kind, double (FlowFactors::*getValue)(size_t) const) {
-            return bringOut(
-                kind, [&](const FlowFactors& there, size_t k) { return TripletD((there.*getValue)(k), 0, 0); })[0];
-        };
-        // What is made of an amount goes no further than that: a crest of the flow may be the end of a bubble.
-        const bool isAmount =
-            rows.hasFront(i, own.getDensity(i), [&](size_t step, size_t k) { return tellers[step].getDensity(k); });
-        const QuantityKind kindHere = isAmount ? QuantityKind{.isFlow = true, .lowest = 0} : flowKind;
-        const TripletD product = bringOut(flowKind, std::mem_fn(&FlowFactors::getVelocity)) *
-                                 bringOutNumber(densityKind, &FlowFactors::getDensity);
-        const TripletD change = bringOut(kindHere, std::mem_fn(&FlowFactors::getFlow)) -
-                                product * bringOutNumber(fractionKind, &FlowFactors::getFraction);
+        const auto getDensity = std::mem_fn(&FlowFactors::getDensity),
+                   getFraction = std::mem_fn(&FlowFactors::getFraction);
+        const double density = own.getDensity(i) + findChange(i, densityKind, getDensity).further[0],
+                     fraction = own.getFraction(i) + findChange(i, fractionKind, getFraction).further[0];
+        const TripletD more = compareFlow(i, density * fraction, [](const FlowFactors& there, size_t k) {
+            return there.getDensity(k) * there.getFraction(k);
+        });
         if (!(share < 1))
-            return change;
-        return change * share + (bringOut(kindHere, std::mem_fn(&FlowFactors::getFlowOfAll)) - product) *
-                                    (own.getFraction(i) * (1 - share));
+            return more;
+        return more * share + compareFlow(i, density, getDensity) * (own.getFraction(i) * (1 - share));
+    }
+
+  private:
+    using Change = RowsBehindFaces::Change;
+
+    // Where the density has a front, what changes more evenly tells: the flow does through a flame or a shock that
+    // stands there, and the velocity where a liquid ends a few cells away. What is made of an amount goes no further
+    // than that, either: a crest of the flow may be the end of a bubble.
+    template <class F>
+    TripletD compareFlow(size_t i, double densityOnFace, const F& getDensity) const {
+        const auto getVelocity = std::mem_fn(&FlowFactors::getVelocity);
+        const auto getFlow = [&](const FlowFactors& there, size_t k) {
+            return there.getVelocity(k) * getDensity(there, k);
+        };
+        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, {.isFlow = true}, getVelocity),
+                     flow = findChange(i, {.isFlow = true}, getFlow),
+                     besideFront = findChange(i, {.isFlow = true, .lowest = 0}, getFlow);
+        const TripletD way(rows.getWay(i)), ownVelocity = own.getVelocity(i);
+        const double ofVelocity = findErrorAlong(way, velocity) * getDensity(own, i),
+                     ofDensity = density.error * std::abs(ownVelocity.dot(way)),
+                     share = findShareOfFlow(std::min(ofVelocity, ofDensity), findErrorAlong(way, flow)),
+                     smoothness = findSmoothness(density.inRow);
+        const TripletD product = (ownVelocity + velocity.further) * densityOnFace, more = getFlow(own, i) - product;
+        return (more + flow.further) * smoothness + (more + besideFront.further) * (share * (1 - smoothness));
+    }
+    static TripletD toTriplet(double value) { return TripletD(value, 0, 0); }
+    static TripletD toTriplet(const TripletD& value) { return value; }
+    template <class F>
+    Change findChange(size_t i, const QuantityKind& kind, const F& getValue) const {
+        const auto get = [&](const FlowFactors& there, size_t k) { return toTriplet(getValue(there, k)); };
+        return rows.findChange(i, get(own, i), kind, [&](size_t step, size_t k) { return get(tellers[step], k); });
+    }
+    // Of what passes the face: a swirl has nothing to do with that.
+    static double findErrorAlong(const TripletD& way, const Change& change) {
+        RowChanges along;
+        std::ranges::transform(change.inRow, along.begin(),
+                               [&](const TripletD& each) { return TripletD(each.dot(way), 0, 0); });
+        return findErrorInRow(along, along.size());
     }
 };
 

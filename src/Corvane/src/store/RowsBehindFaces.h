@@ -36,16 +36,6 @@ class RowsBehindFaces {
         RowChanges inRow{}; // from the element before it, on as long a way, and so on
         double toCome = 1;  // share of it, if the element may have the face's value already
     };
-    // Whether an amount, such as the density, differs much in one of the elements that tell. Asks as below.
-    template <class F>
-    bool hasFront(size_t face, double own, F getValue) const {
-        constexpr double considerable = 1. / 3;
-        for (size_t step = 0; step < steps; ++step)
-            for (size_t i = tellers_[step].firsts[face]; i < tellers_[step].firsts[face + 1]; ++i)
-                if (std::abs(getValue(step, i) - own) > considerable * own)
-                    return true;
-        return false;
-    }
     bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
     const Triplet& getWay(size_t face) const { return ways_[face]; }
     // getValue(step, place) gives the values of the elements above; not a number: it has none.

@@ -766,6 +766,47 @@ TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
     }
 }
 
+// A drain or a vent draws from a layer that ends a few cells away, and a flame stands beside an outlet: the flow gets
+// faster up to there.
+TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
+    const auto towardsOpening = [](double x) { return 1 - 0.1 * x; };
+    const struct {
+        const char* name;
+        std::function<double(double)> density, speed; // in cells, by the way to the opening
+        double flow;
+    } cases[] = {
+        {"water 4 cells deep", [](double x) { return x < 4 ? 1000 : 1; }, towardsOpening, 1000},
+        {"water 2 cells deep", [](double x) { return x < 2 ? 1000 : 1; }, towardsOpening, 1000},
+        {"hot gas 4 cells deep", [](double x) { return x < 4 ? 0.6 : 1.2; }, towardsOpening, 0.6},
+        {"water with a thick surface", [](double x) { return x < 2   ? 1000
+                                                             : x < 3 ? 400
+                                                                     : 1; }, towardsOpening, 1000},
+        {"flame", [](double x) { return x < 2 ? 0.2 : 1.2; }, [](double x) { return x < 2 ? 5 : 1 / 1.2; }, 1},
+        {"cooled on its way", [](double x) { return 1 / (1 + 0.4 * x); }, [](double x) { return 1 + 0.4 * x; }, 1}};
+    for (const auto& each : cases) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {8, 2, 2}, .pressure = [&](double x, double, double) {
+                return each.density(x);
+            }}.makeZones();
+        for (Node& part : zones[0].children) {
+            for (Node& condition : part.children)
+                if (condition.name == "Low X")
+                    condition.data = "BCOutflow";
+            if (part.label != "FlowSolution_t")
+                continue;
+            Reals speeds;
+            for (int cell = 0; cell < 8 * 2 * 2; ++cell)
+                speeds.push_back(-each.speed(cell % 8 + 0.5));
+            part.children.push_back(array("Density", std::get<Reals>(part.children[1].data)));
+            part.children.push_back(array("VelocityX", speeds));
+            for (const char* other : {"VelocityY", "VelocityZ"})
+                part.children.push_back(array(other, Reals(speeds.size(), 0)));
+        }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
+    }
+}
+
 // So do its vertices, also where it goes on in another block or a copy of the flow, or lies in a wall.
 TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
     const std::function<double(double)> slope = [](double x) { return 100 + x; },
