@@ -1879,7 +1879,8 @@ TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
 }
 
 // A fluid between two walls stores some of their heat, carries some away, and makes some. The cells beside the walls do
-// so, too: the timesteps around, the cells inside and the friction of the flow tell how much.
+// so, too: the timesteps around, the cells inside and the friction of the flow tell how much, or a message that it
+// isn't sure.
 TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
     constexpr int across = 12, along = 8;
     constexpr double step = 0.1, in = 3; // s, W/m^2; the gas takes 1 J/m^3/K
@@ -1889,14 +1890,18 @@ TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
         const char* name;
         std::function<double(double place)> stored, made; // W/m^3
         double warmer;                                    // that it gets on its way, in K/m
-        bool hasViscosity = false;
+        double accuracy = 0.01;
+        bool hasViscosity = false, isNamed = false;
     };
     const auto none = [](double) { return 0; };
-    for (const auto& [name, stored, made, warmer, hasViscosity] :
+    for (const auto& [name, stored, made, warmer, accuracy, hasViscosity, isNamed] :
          {Fluid{"warms up", [](double place) { return 2 - place / across; }, none, 0.5},
           Fluid{"cools down", [](double place) { return std::pow(place / across, 2) - 1; }, none, 0},
           Fluid{"is heated by a current", none, [](double) { return 3; }, 2.5},
-          Fluid{"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); }, 1, true}}) {
+          Fluid{"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); }, 1, 0.06,
+                true},
+          Fluid{"reacts beside the walls", none, [](double place) { return std::abs(place - 6) > 4 ? 3 : 0; }, 1, 0.2,
+                false, true}}) {
         SCOPED_TRACE(name);
         Reals temperatures = {300};
         double flow = in;
@@ -1935,9 +1940,10 @@ TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
                     with(zone("Fluid", {across + 1, along + 1, 4, across, along, 3, 0, 0, 0},
                               lattice(across + 1, along + 1, 4)),
                          parts)})});
-        const double accuracy = hasViscosity ? 0.06 : 0.01;
+        warnings.clear();
         EXPECT_NEAR(findHeatInto("In") / along / 3, in, accuracy);
         EXPECT_NEAR(findHeatInto("Out") / along / 3, -flow, accuracy);
+        EXPECT_EQ(allWarnings().find("perhaps by") != std::string::npos, isNamed) << allWarnings();
     }
 }
 
