@@ -317,10 +317,11 @@ double findArea(const Geometry& part) {
 }
 
 // Where a wall begins within the faces of the wider side, these know what passes the whole of each, but not its parts.
-// Nodes lie on the edge of the narrower side alone.
+// In a flow with values at the nodes, the narrower side alone has some on that edge.
 bool isWider(const Geometry& part, const Geometry& other) {
     constexpr double rounding = 1.01;
-    return onlyTouches(other) && TROVDI::instance()->variableScatteringNeeded(part.getDomain()) &&
+    const std::string& domain = part.getDomain();
+    return onlyTouches(other) && (isSolid(domain) || TROVDI::instance()->variableScatteringNeeded(domain)) &&
            findArea(part) > rounding * findArea(other);
 }
 
