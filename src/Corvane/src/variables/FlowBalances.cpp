@@ -92,9 +92,10 @@ class FlowBalances {
                             return;
                         if (balance->isTold)
                             slopes.push_back({outer[open.face], outwards / double(open.area.length()), 1});
-                        guessed[open.face] =
-                            guess(*balance, part, outwards, double(expected[open.face].dot(open.area))) *
-                            flows_.conductivities[i];
+                        GuessedHeat heat = guess(*balance, part, outwards, double(expected[open.face].dot(open.area))) *
+                                           flows_.conductivities[i];
+                        heat.passing = guessed[open.face].passing;
+                        guessed[open.face] = heat;
                     });
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
@@ -223,7 +224,7 @@ class FlowBalances {
         if (task.results.hasMovingVertices(domain.getNameInFile())) // the values also change as the cells move
             return;
         const ValuesOverTime overTime(task.variable, domain, task.results);
-        if (!overTime.areTold())
+        if (!overTime.areToldBefore())
             return;
         const NumberedElements elements(domain);
         const auto take = [&](double Rate::*rate) {
@@ -234,13 +235,15 @@ class FlowBalances {
                         rates_[i] = rate ? float(overTime(elements[element]).*rate) : 0;
             });
         };
+        constexpr double clearly = 0.35; // less is left over with them
         double Rate::*best = nullptr;
         double least = std::numeric_limits<double>::infinity();
         for (double Rate::*const rate : {static_cast<double Rate::*>(nullptr), &Rate::byNearest, &Rate::now}) {
             take(rate);
-            if (const double left = findSources(mesh).left; left < least) {
+            const double left = findSources(mesh).left;
+            if (left < least) {
                 best = rate;
-                least = left;
+                least = rate ? left : clearly * left;
             }
         }
         take(best);
@@ -415,8 +418,10 @@ class FlowBalances {
                 heat.others[i] = float(slope - others[i]);
         }
         for (const SideCells::Open& open : sides_.opens)
-            if (sides_.cells[open.cell].mesh == mesh)
+            if (sides_.cells[open.cell].mesh == mesh) {
                 guessed[open.face] = guessed[open.face] * (open.area.length() * flows_.conductivities[open.cell]);
+                guessed[open.face].passing = gains_[open.cell].all;
+            }
         if (!slopes.empty() || !left)
             for (const uint32_t face : layers.findThick())
                 parts[face] = 1;

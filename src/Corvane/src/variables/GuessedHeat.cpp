@@ -28,7 +28,7 @@ struct Told {
 // As a part of what flows through a boundary. `fromMetal`: on the outer faces, where that tells it, or none.
 double findUnsure(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
                   const std::vector<GuessedHeat>& heats, const std::vector<HeatFromMetal>& fromMetal) {
-    constexpr double little = 0.1; // of all that passes the mesh or warms it up
+    constexpr double little = 0.1, besides = 0.2; // of all that passes the mesh or warms it up, and goes on within it
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     GuessedHeat all;
@@ -41,8 +41,9 @@ double findUnsure(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryIn
             });
     double passing = 0;
     for (const GuessedHeat& one : heats)
-        passing += std::abs(double(one.heat)) + std::abs(double(one.warming));
-    // In a swing hardly any heat passes for a moment, while much goes on between the cells.
+        passing += std::abs(double(one.heat)) + std::abs(double(one.warming)) + besides * double(one.passing);
+    // In a swing hardly any heat passes for a moment, and none ever passes an insulated wall, while much goes on
+    // between the cells.
     const double most = std::max({std::abs(double(all.heat)), std::abs(double(all.warming)), little * passing});
     return most > 0 ? all.findUnsure() / most : 0;
 }

@@ -21,6 +21,7 @@ struct GuessedHeat {
     float hidden = 0;   // the same while it melts, dries or freezes, and its temperature tells little of that
     float rounding = 0; // of the temperatures
     float warming = 0;  // the cell, as the timesteps tell it
+    float passing = 0;  // from cell to cell there, whatever leaves through the face
     // How much more it would be by other guesses of what a flow takes along, as far as the cells inside leave that
     // open.
     std::array<float, 5> others{};
@@ -32,11 +33,12 @@ struct GuessedHeat {
         hidden += other.hidden;
         rounding += other.rounding;
         warming += other.warming;
+        passing += other.passing;
         for (size_t i = 0; i < others.size(); ++i)
             others[i] += other.others[i];
     }
     GuessedHeat operator*(float part) const {
-        GuessedHeat all{heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part};
+        GuessedHeat all{heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part, passing * part};
         std::ranges::transform(others, all.others.begin(), [&](float other) { return other * part; });
         return all;
     }

@@ -21,7 +21,9 @@ class ValuesOverTime {
     // Takes as long for each timestep as for the one that is shown.
     ValuesOverTime(const std::string& variable, const DomainGeometry& mesh, TROVDIImp& results);
 
-    bool areTold() const { return !steps_.empty(); }
+    // Whether a timestep before this one is among those that tell it. Where something has just begun, it goes on much
+    // slower until the next one.
+    bool areToldBefore() const { return !steps_.empty() && steps_.front().instant.time < 0; }
     // Whether they change as fast after this timestep as before. Else the timesteps may not tell the rate at this
     // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
     bool isSteady(const DomainGeometry& mesh) const;

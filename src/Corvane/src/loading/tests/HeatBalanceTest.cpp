@@ -1900,7 +1900,7 @@ TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
           Fluid{"is heated by a current", none, [](double) { return 3; }, 2.5},
           Fluid{"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); }, 1, 0.06,
                 true},
-          Fluid{"reacts beside the walls", none, [](double place) { return std::abs(place - 6) > 4 ? 3 : 0; }, 1, 0.2,
+          Fluid{"reacts beside the walls", none, [](double place) { return std::abs(place - 6) > 4 ? 3 : 0; }, 2, 0.35,
                 false, true}}) {
         SCOPED_TRACE(name);
         Reals temperatures = {300};
