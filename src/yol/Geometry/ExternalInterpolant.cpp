@@ -110,8 +110,8 @@ class PointSearch {
                                 ? std::numeric_limits<double>::max()
                                 : domain->getExtents().diagonal() * tolerance / 100;
         }
-        if (outside == ExternalInterpolant::Outside::AtCurvedSides ||
-            outside == ExternalInterpolant::Outside::AtMovedSides)
+        if (outside != ExternalInterpolant::Outside::Undefined &&
+            outside != ExternalInterpolant::Outside::AtSidesOfParts)
             walls_.emplace(fluidMeshes_);
     }
 

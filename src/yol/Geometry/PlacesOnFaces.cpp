@@ -39,7 +39,8 @@ class Search {
         : surface_(surface), normals_(surface.getVertexNormals()), known_(*surface.getInterpolant()),
           firstElements_(meshes.size()) {
         faces_ = listFaces(surface);
-        std::vector<const Geometry*> fluids;
+        const bool isAnyFluid = std::ranges::any_of(meshes, &MeshOfPoints::isFluid);
+        std::vector<const Geometry*> fluids; // or solids without any
         for (size_t i = 0; i < meshes.size(); ++i) {
             const Geometry* const mesh = meshes[i].mesh;
             meshes_.push_back(mesh);
@@ -49,7 +50,7 @@ class Search {
             firstElements_[i].push_back(0);
             for (const ShapeSet* set : mesh->getElementSets())
                 firstElements_[i].push_back(firstElements_[i].back() + int(set->size()));
-            if (meshes[i].isFluid)
+            if (meshes[i].isFluid || !isAnyFluid)
                 fluids.push_back(mesh);
         }
         cutOff_.resize(meshes.size());

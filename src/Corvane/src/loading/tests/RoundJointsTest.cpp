@@ -176,29 +176,45 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
     EXPECT_EQ(countTaps(forms[1], radius, ofFluid), 24) << "a pipe without its metal";
 }
 
-// The flat faces of a flow around a pin cut into that, and points on it lie in cells.
+// The flat faces of a flow around a pin cut into that, and points on it lie in cells. So they do in a bore of what is
+// solid.
 TEST_F(RoundJoints, OfPinsHaveTheirOwnValuesInAThermalLayer) {
     const Form form{"", 12, 0, 0, 2, 100}, evenly{"", 12};
     const std::string path = folder + "joint.cgns";
-    for (const bool hasMetal : {false, true}) {
-        SCOPED_TRACE(hasMetal ? "metal" : "alone");
-        Nodes zones{makeRing("Gas", radius, 0, form.around, true, false, 1, form)};
-        if (hasMetal)
-            zones.push_back(makeRing("Metal", radius - 1, 0, form.around, false, false, 1, evenly));
+    const struct {
+        const char *name, *domains;
+        bool isFluid, isAlone;
+    } layers[] = {{"a flow around a pin", "All Domains", true, true},
+                  {"a flow around a pin of metal", "All Domains", true, false},
+                  {"metal around a bore", "Layer", false, true},
+                  {"metal around a flow", "Layer", false, false}};
+    for (const auto& [name, domains, isFluid, isAlone] : layers) {
+        SCOPED_TRACE(name);
+        Nodes zones{makeRing("Layer", radius, 0, form.around, isFluid, false, 1, form)};
+        if (!isAlone)
+            zones.push_back(makeRing("Within", radius - 1, 0, form.around, !isFluid, false, 1, evenly));
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path + "\n");
+        const double atWall = isFluid ? ofFluid : ofSolid;
+        const std::string end = "\n  Domain List = " + std::string(domains) + "\nEND\n";
         const auto evaluateAt = [&](double r, double share) { // of the way from one mesh line to the next
             const auto [x, y, z] = form.getPlace(r, 2 * std::numbers::pi * (5 + share) / form.around, 0.7);
             run("POINT: Tap\n  Point = " + std::to_string(x) + ", " + std::to_string(y) + ", " + std::to_string(z) +
-                "\nEND\n");
+                end);
             return evaluate("probe(Temperature)@Tap");
         };
         for (const double share : {0., 0.1, 0.3, 0.5})
-            EXPECT_NEAR(evaluateAt(radius, share), ofFluid, 1) << share;
+            EXPECT_NEAR(evaluateAt(radius, share), atWall, 1) << share;
         const double inCell = (radius + 0.25) / std::cos(std::numbers::pi / form.around) - radius;
-        EXPECT_NEAR(evaluateAt(radius + 0.25, 0.5), ofFluid + 3 * inCell * form.warmer, 0.1) << "in the flow";
-        EXPECT_NEAR(evaluateAt(radius + 0.03, 0), ofFluid + 0.09 * form.warmer, 0.1) << "a hair before the pin";
-        EXPECT_NEAR(evaluateAt(radius + 0.95, 0), ofFluid + 2.85 * form.warmer, 0.1) << "before the wall around it";
+        EXPECT_NEAR(evaluateAt(radius + 0.25, 0.5), atWall + 3 * inCell * form.warmer, 0.1) << "in the layer";
+        EXPECT_NEAR(evaluateAt(radius + 0.03, 0), atWall + 0.09 * form.warmer, 0.1) << "a hair before the pin";
+        EXPECT_NEAR(evaluateAt(radius + 0.95, 0), atWall + 2.85 * form.warmer, 0.1) << "before the wall around it";
+        // Its faces show the wall, and so do their corners, from which gradients come.
+        run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0.1, 2\n"
+            "  Meridional Point 2 = 1.9, 2\n  Meridional Points = 5\n  Theta Points = 100" +
+            end);
+        for (const char* function : {"minVal", "maxVal", "areaAve"})
+            EXPECT_NEAR(evaluate(function + std::string("(Temperature)@Wall")), atWall, 1) << function;
     }
 }
 
