@@ -122,23 +122,29 @@ struct ChangeAcross {
     TripletD change;
     double smoothness = 0; // whether the cells on both sides belong to one course: see above
     double roundness = 0;  // whether a round crest lies between them, beyond which either row alone would lead
+    TripletD toCrest{};    // as both rows change up to there; 1 long
 
-    // What both rows tell by themselves.
+    // What both rows tell by themselves. It is the same from either of them.
     TripletD correct(const TripletD& apart) const {
         const TripletD both = apart + (change - apart) * smoothness;
-        return both + (keepWithin(change, both) - both) * roundness;
+        return both - toCrest * (std::max((both - change).dot(toCrest), 0.) * roundness);
     }
 };
 
 // Whether both rows go up to the place between them, or down, and do so unevenly. To a kink, such as at a thin heater,
-// they go evenly.
-inline double findRoundness(const RowChanges& changes, const RowChanges& changesBeyond) {
+// they go evenly. Where one row has much more than the other, beside its own changes, no crest lies between them: a
+// flow gets faster up to the mouth of a pipe on both sides of that.
+inline double findRoundness(const TripletD& toOther, const RowChanges& changes, const RowChanges& changesBeyond) {
     constexpr double even = 0.25, round = 0.5;
+    constexpr double crest = 2, mouth = 3; // from row to row, beside the steepest change on half that way
     if (!(changes[0].dot(changesBeyond[0]) > 0))
         return 0;
-    const double unevenness = std::min(findUnevenness(changes) / findSteepest(changes),
-                                       findUnevenness(changesBeyond) / findSteepest(changesBeyond));
-    return std::clamp((unevenness - even) / (round - even), 0., 1.);
+    const double steepest = findSteepest(changes), steepestBeyond = findSteepest(changesBeyond),
+                 unevenness =
+                     std::min(findUnevenness(changes) / steepest, findUnevenness(changesBeyond) / steepestBeyond),
+                 step = toOther.length() / std::min(steepest, steepestBeyond);
+    return std::clamp((unevenness - even) / (round - even), 0., 1.) *
+           std::clamp((mouth - step) / (mouth - crest), 0., 1.);
 }
 
 // `share`: of the way to the last cell of the other row, which has `toOther` more.
@@ -149,10 +155,12 @@ inline ChangeAcross goOnAcross(const TripletD& toOther, double share, const RowC
     const double ratio = share / (1 - share);
     const TripletD own = toOther * share, beyond = toOther - own, parabola = (own * 2. + changes[0]) / 3.,
                    parabolaBeyond = toOther + (changesBeyond[0] - beyond * 2.) / 3.;
+    TripletD toCrest = changes[0] + changesBeyond[0];
+    toCrest.normalize();
     return {(parabola + parabolaBeyond) / 2.,
             std::min(findSmoothness({changesBeyond[0] * -ratio, own, changes[0], changes[1]}),
                      findSmoothness({changes[0] / -ratio, -beyond, changesBeyond[0], changesBeyond[1]})),
-            findRoundness(changes, changesBeyond)};
+            findRoundness(toOther, changes, changesBeyond), toCrest};
 }
 
 // Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead,

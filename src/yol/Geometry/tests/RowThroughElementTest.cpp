@@ -30,6 +30,7 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         {"beside a heater's crest", {0, 1, 2, 3, 4, 4, 3, 2, 1}, pressure, 0.5f, 4.5},
         {"mouth of a branch", {8, 8, 8, 8, 8, 6, 3, 1, 0}, flow, 0.5f, 8},
         {"below the mouth", {8, 8, 8, 8, 6, 3, 1, 0, 0}, flow, -0.5f, 8},
+        {"tank above a drain pipe", {18, 23, 33, 55, 124, 171, 163, 161, 160}, flow, 0.5f, 177},
         {"shock", {500, 500, 500, 500, 500, 200, 200, 200, 200}, flow, 0, 500},
         {"shock, right beside it", {500, 500, 500, 500, 500, 200, 200, 200, 200}, flow, 0.5f, 500},
         {"shock in the cell", {300, 300, 300, 300, 140, 100, 100, 100, 100}, pressure, 0.5f, 100},

@@ -665,20 +665,32 @@ TEST_F(CellsInPlanes, CompareWhatCasesHaveInOpenings) {
         }
 }
 
-// A jet ten cells wide. The rows on both sides lead beyond its crest, if each goes on by itself.
+// A jet ten cells wide: the rows on both sides lead beyond its crest, if each goes on by itself. In the corner of the
+// mouth of a drain pipe a flow has none, though it gets faster up to there from both sides.
 TEST_F(CellsInPlanes, HaveTheCrestThatLiesBetweenThem) {
     const auto jet = [](double x) { return 1000 * std::exp(-std::pow((x - 8) / 2.4, 2)); };
-    for (const int blocks : {1, 2}) {
-        open({base("Base", 3,
-                   BlockGrid{.blocks = {blocks, 1, 1},
-                             .cells = {16 / blocks, 2, 2},
-                             .pressure = [&](double x, double, double) { return jet(x); }}
-                       .makeZones())});
-        for (const int x : {7, 8, 9}) {
-            run("PLANE:Between\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
-            EXPECT_NEAR(evaluate("areaAve(Pressure)@Between"), jet(x), 15) << blocks << " blocks, at " << x;
+    const auto mouth = [](double x) {
+        constexpr std::array tank{725., 320., 190., 135., 105.}, pipe{1000., 953., 940., 936.5, 935.6};
+        return x == 8 ? 1035 : (x < 8 ? tank : pipe)[std::min(size_t(std::abs(x - 8)), tank.size() - 1)];
+    };
+    const struct {
+        const char* name;
+        std::function<double(double)> pressure;
+        std::vector<int> places;
+    } courses[] = {{"jet", jet, {7, 8, 9}}, {"mouth", mouth, {8}}};
+    for (const auto& [name, pressure, places] : courses)
+        for (const int blocks : {1, 2}) {
+            open({base("Base", 3,
+                       BlockGrid{.blocks = {blocks, 1, 1},
+                                 .cells = {16 / blocks, 2, 2},
+                                 .pressure = [&](double x, double, double) { return pressure(x); }}
+                           .makeZones())});
+            for (const int x : places) {
+                run("PLANE:Between\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+                EXPECT_NEAR(evaluate("areaAve(Pressure)@Between"), pressure(x), 15)
+                    << name << ", " << blocks << " blocks, at " << x;
+            }
         }
-    }
 }
 
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
