@@ -198,6 +198,18 @@ TEST(Window, TheCameraStaysForACaseOfAboutTheSameSize) {
     }
 }
 
+TEST(Window, AViewThatShowedAllDoesSoBesideThatOfAnotherCase) {
+    for (const bool isZoomed : {false, true}) {
+        User user("duct");
+        user.drag({0.5, 0.5}, {0.7, 0.6});
+        if (isZoomed)
+            user.drag({0.5, 0.5}, {0.5, 0.3}, Qt::MiddleButton);
+        user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
+        const QImage opened = user.picture();
+        EXPECT_EQ(difference(opened, user.send("> centerview 1\n").picture()) < 0.002, !isZoomed);
+    }
+}
+
 TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
     user.send(plane)
