@@ -379,7 +379,9 @@ TEST(Window, NewObjectsNeedFreeNames) {
     for (const QLabel* label : labels)
         EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text().toStdString();
     EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
-    EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
+    const QWidget* const typedInto = user.name("Cut").window().focusWidget();
+    EXPECT_TRUE(user.visible<ZAQObjectEditor>().at(0)->isAncestorOf(typedInto)) << "else the keys turn the scene";
+    EXPECT_TRUE(user.press("Apply").hasItem("Cut"));
 
     user.menu("Insert", "Variable");
     EXPECT_TRUE(user.name("Density").sees("in use or not allowed"));
