@@ -67,6 +67,8 @@ void ObjectEditControllerBase::editObject(const QString& path, bool isNew) {
         editor->setSubObjSelected(path);
     editor->show();
     Q_EMIT objectSelectionChanged(path);
+    if (isNew)
+        editor->startTyping();
 }
 
 void ObjectEditControllerBase::clearObjectEditor(const QString& path) {

@@ -442,6 +442,13 @@ bool ZAQObjectEditor::focusNextPrevChild(bool isNext) {
     return true;
 }
 
+void ZAQObjectEditor::startTyping() {
+    QWidgetList stops;
+    collectTabStops(*tabs_->currentWidget(), stops);
+    if (!stops.isEmpty())
+        stops.front()->setFocus(Qt::TabFocusReason);
+}
+
 // ---- The look
 
 void ZAQObjectEditor::addPanel(ParamPanel* panel, const QString& title) {

@@ -65,6 +65,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     Form& getForm() { return form_; }
     void addPanel(ParamPanel* panel, const QString& title);
     QTabWidget* getTabs() const { return tabs_; }
+    void startTyping();                           // in the first field
     void setCaptionText(const QString& richText); // in place of the type and the name
     void setCaptionEnabled(bool isEnabled);
     void showResetButton(bool isShown);

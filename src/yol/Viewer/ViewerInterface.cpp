@@ -828,6 +828,19 @@ void ViewerInterface::centerUnplacedViews() {
             centerView(viewport);
 }
 
+std::set<int> ViewerInterface::findFittedViewports() {
+    if (!hasWindow())
+        return {};
+    std::set<int> fitted = impl_->getLeaders();
+    std::erase_if(fitted, [this](int viewport) {
+        const std::string& view = impl_->stateOf(viewport).view;
+        const CameraState camera = getCamera(view, viewport);
+        return impl_->cameras.getPlacedBy(view) == ViewCameras::PlacedBy::engine || camera.scale != camera.defscale ||
+               camera.pan != CameraState().pan;
+    });
+    return fitted;
+}
+
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
     impl_->cameras.place(viewName, camera, ViewCameras::PlacedBy::engine);
     if (hasWindow() && impl_->isInLayout(viewport))

@@ -66,6 +66,8 @@ class ViewerInterface {
     void centerView(bool allViewports);
     void centerFrame(int viewport); // the same within a movie, whose frames keep the first fit otherwise
     void centerUnplacedViews();     // all but those that a session or state has placed
+    // In a window: the viewports that nobody has zoomed or shifted since they were fitted, but perhaps turned.
+    std::set<int> findFittedViewports();
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
     CameraState getCamera(const std::string& viewName, int viewport);
     // Of a view that no viewport shows: as the user has left it in the window, unless `own` has been set since.

@@ -376,6 +376,7 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
         return;
     ZAQBuilder text;
     std::string view;
+    std::set<int> fitted = ViewerInterface::instance()->findFittedViewports(); // their panes become smaller
     int viewport = addViewportForView(view);
     if (viewport == 0) { // the window is full: the cases take turns
         viewport = static_cast<int>((CaseObjects::getCases().size() + 3) % 4) + 1;
@@ -383,8 +384,11 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
     }
     addValidCase(text, view, caseName);
     run(text);
-    if (!manager->getBoolValue("Synchronize Camera"))
-        ViewerInterface::instance()->centerView(viewport);
+    if (manager->getBoolValue("Synchronize Camera"))
+        return;
+    fitted.insert(viewport);
+    for (const int each : fitted)
+        ViewerInterface::instance()->centerView(each);
 }
 
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera) {

@@ -219,6 +219,8 @@ void Animator::play() {
     engine().waitUntilNotBusy(); // so that a stop meets the animation
     isPlaying_ = true;
     updateButtons();
+    if (kind_.changesTimestep)
+        Q_EMIT mainWindow().aboutToPlayTimesteps();
     sendZAQ(kind_.playAction);
 }
 

@@ -13,6 +13,7 @@ struct AnimationKind {
     yol::InterruptCode stopCode;
     QString looping, cycles, savesMovie, movieFile; // without the first it cannot bounce
     ParamMap initial = {};
+    bool changesTimestep = true;
 };
 
 // A form for /ANIMATION that plays one kind of animation. Its values go to the engine before it plays, and when the

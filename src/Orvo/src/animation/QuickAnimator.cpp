@@ -27,7 +27,8 @@ QuickAnimator::QuickAnimator(QWidget* parent)
                         "QAnim Looping Cycles",
                         "QAnim Save MPEG",
                         "QAnim MPEG Filename",
-                        {{"QAnim Looping Cycles", "-1"}, {"QAnim Frames", "46"}}}) {
+                        {{"QAnim Looping Cycles", "-1"}, {"QAnim Frames", "46"}},
+                        false}) {
     const Condition hasObjects{[this](const Values&) { return !offered_.isEmpty(); }};
     rows().note("Select one or more objects to animate:").shownIf(hasObjects);
     rows().note("No animatable objects found (planes etc.)").shownIf(!hasObjects);

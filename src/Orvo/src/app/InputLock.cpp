@@ -56,6 +56,10 @@ bool isReturn(int key) {
     return key == Qt::Key_Return || key == Qt::Key_Enter;
 }
 
+bool isArrow(int key) {
+    return key == Qt::Key_Left || key == Qt::Key_Up || key == Qt::Key_Right || key == Qt::Key_Down;
+}
+
 bool isText(const QString& text) {
     return !text.isEmpty() && text[0].isPrint();
 }
@@ -289,7 +293,9 @@ InputLock::Fate InputLock::fateOf(const QKeyEvent& key, const QWidget& window) c
         const bool isOneTooMany = key.isAutoRepeat() || (isReturn(lastKey_.key) ? goesOn : isDropped);
         return isTyped || (isReturn(key.key()) && isOneTooMany) ? Fate::dropped : Fate::usual;
     }
-    return isTyped || (goesOn && lastKey_.fate == Fate::behindMessage) ? Fate::behindMessage : Fate::usual;
+    const auto* box = qobject_cast<const QMessageBox*>(&window);
+    const bool isStep = isArrow(key.key()) && box && box->buttons().size() == 1; // from cell to cell
+    return isTyped || isStep || (goesOn && lastKey_.fate == Fate::behindMessage) ? Fate::behindMessage : Fate::usual;
 }
 
 bool InputLock::followsLastKey(const QKeyEvent& key) const {
@@ -398,6 +404,8 @@ void InputLock::HeldKey::carryOut() const {
         receiver = receiver->parentWidget();
     if (isFromMessage && (receiver->inherits("QOpenGLWidget") || receiver->inherits("QAbstractButton")))
         return; // it was typed as text, not as a command
+    if (isFromMessage && isArrow(key) && !receiver->inherits("QTableView"))
+        return; // it would change a value that nobody looks at
     if (qt_sendShortcutOverrideEvent(receiver, 0, key, modifiers, text, false, 1))
         return;
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {

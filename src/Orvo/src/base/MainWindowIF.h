@@ -55,7 +55,8 @@ class MainWindowIF : public QMainWindow {
     void autoUpdateLockChanged(bool isLocked); // a monitored run updates the results: no object may be changed
     void optionsAboutToShow(PreferencesDialogBase& dialog); // to add pages to it
     void preferencesChanged();
-    void aboutToCloseCases(); // before results are closed or replaced, and before the end
+    void aboutToPlayTimesteps(); // results that were read before are not those in sight, up to the next panelsUpdated()
+    void aboutToCloseCases();    // before results are closed or replaced, and before the end
 
   private:
     std::map<QString, Command> commands_;

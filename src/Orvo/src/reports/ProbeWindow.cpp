@@ -105,6 +105,10 @@ void ProbeWindow::reset() {
     forget();
 }
 
+void ProbeWindow::hideValue() {
+    result_->clear();
+}
+
 void ProbeWindow::forget() {
     isProbed_ = false;
     result_->clear();

@@ -17,7 +17,8 @@ class ProbeWindow : public ZAQObjectWidget {
 
     // The point is in base units. An empty variable or case leaves the one that is chosen.
     void setPointToProbe(const std::vector<float>& point, const QString& variable, const QString& caseName);
-    void reset(); // for other results
+    void reset();     // for other results
+    void hideValue(); // up to the next update
 
   private:
     class PointField;

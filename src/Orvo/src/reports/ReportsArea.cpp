@@ -90,6 +90,7 @@ void plugInProbe(MainWindowIF& window) {
         probe->setPointToProbe(point, text.section('|', 1, 1), text.section('|', 2));
     });
     QObject::connect(&window, &MainWindowIF::aboutToCloseCases, probe, &ProbeWindow::reset);
+    QObject::connect(&window, &MainWindowIF::aboutToPlayTimesteps, probe, &ProbeWindow::hideValue);
     QObject::connect(&window, &MainWindowIF::autoUpdateLockChanged, probe, &QWidget::setDisabled);
 }
 
@@ -98,6 +99,7 @@ void plugInCaseFilters(MainWindowIF& window) {
         auto* filter = new ViewCaseFilterWgt(viewport);
         ViewerWindow::instance()->addCaptionWidget(viewport, filter);
         QObject::connect(&window, &MainWindowIF::panelsUpdated, filter, &ViewCaseFilterWgt::updateVisibility);
+        QObject::connect(&window, &MainWindowIF::aboutToPlayTimesteps, filter, &ViewCaseFilterWgt::hideTime);
     }
 }
 

@@ -9,8 +9,9 @@ namespace {
 
 const QString allCases = "All Cases", filterName = "Valid Case";
 
-QString labelForCase(const QString& value) {
-    return value == allCases ? QUserMsg(allCases).str() : getCaseDisplayName(value, false, true).replace('&', "&&");
+QString labelForCase(const QString& value, bool showsTime = true) {
+    return value == allCases ? QUserMsg(allCases).str()
+                             : getCaseDisplayName(value, false, showsTime).replace('&', "&&");
 }
 
 QStringList listCases(bool withDifference) {
@@ -70,4 +71,9 @@ void ViewCaseFilterWgt::updateVisibility() {
     else if (!isHidden() && validCase() != allCases)
         engine().setParameters({{viewPath(), {{filterName, allCases}}}});
     setVisible(isNeeded);
+}
+
+void ViewCaseFilterWgt::hideTime() {
+    if (!isHidden())
+        setText(labelForCase(validCase(), false) + "  ");
 }

@@ -8,6 +8,7 @@ class ViewCaseFilterWgt : public QToolButton {
   public:
     explicit ViewCaseFilterWgt(int viewport);
     void updateVisibility(); // and the text
+    void hideTime();         // up to the next update
 
   private:
     QString viewPath() const; // empty without a view

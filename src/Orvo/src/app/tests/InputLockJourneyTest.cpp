@@ -167,10 +167,10 @@ TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
     QTableWidget* grid = user.visible<QTableWidget>().at(0);
     user.click(grid->viewport(), grid->visualRect(grid->model()->index(0, 0)).center()).write("=Nonsense\n");
     user.waitUntil([&] { return !user.box().isEmpty(); }, "the message");
-    user.withoutWaiting([&] { user.write("12\n"); });
+    user.withoutWaiting([&] { user.press(Qt::Key_Right).write("12\n"); });
     EXPECT_FALSE(user.box().isEmpty());
     user.User::press("OK");
-    EXPECT_EQ(grid->item(1, 0) ? grid->item(1, 0)->text() : "nothing", "1.200e+01");
+    EXPECT_EQ(grid->item(1, 1) ? grid->item(1, 1)->text() : "nothing", "1.200e+01");
 }
 
 TEST(InputLock, AMessageLeavesNoCommandsForTheView) {

@@ -198,6 +198,18 @@ TEST(Window, TheCameraStaysForACaseOfAboutTheSameSize) {
     }
 }
 
+TEST(Window, AViewThatShowedAllDoesSoBesideThatOfAnotherCase) {
+    for (const bool isZoomed : {false, true}) {
+        User user("duct");
+        user.drag({0.5, 0.5}, {0.7, 0.6});
+        if (isZoomed)
+            user.drag({0.5, 0.5}, {0.5, 0.3}, Qt::MiddleButton);
+        user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
+        const QImage opened = user.picture();
+        EXPECT_EQ(difference(opened, user.send("> centerview 1\n").picture()) < 0.002, !isZoomed);
+    }
+}
+
 TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
     user.send(plane)
@@ -367,7 +379,9 @@ TEST(Window, NewObjectsNeedFreeNames) {
     for (const QLabel* label : labels)
         EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text().toStdString();
     EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
-    EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
+    const QWidget* const typedInto = user.name("Cut").window().focusWidget();
+    EXPECT_TRUE(user.visible<ZAQObjectEditor>().at(0)->isAncestorOf(typedInto)) << "else the keys turn the scene";
+    EXPECT_TRUE(user.press("Apply").hasItem("Cut"));
 
     user.menu("Insert", "Variable");
     EXPECT_TRUE(user.name("Density").sees("in use or not allowed"));

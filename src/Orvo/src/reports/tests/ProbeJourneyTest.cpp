@@ -1,5 +1,7 @@
+#include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "Orvo/src/reports/tests/ReportsUser.h"
+#include "Orvo/src/reports/ViewCaseFilterWgt.h"
 #include "Orvo/src/widgets/CaseParamWgt.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
@@ -108,6 +110,27 @@ TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {
     user.send("> unload case=Case pump\n");
     EXPECT_EQ(probed(user), "102 [Pa]");
     EXPECT_FALSE(user.sees("All Cases"));
+}
+
+TEST(Probe, AndCaptionsTellNothingOfTheTimestepBeforeWhileOthersPlay) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n").menu("Tools", "Probe");
+    typePoint(user, "0.2");
+    const auto read = [&user] {
+        QStringList texts = {probed(user)};
+        for (const ViewCaseFilterWgt* caption : user.visible<ViewCaseFilterWgt>())
+            texts << caption->text().trimmed();
+        return texts.join(", ").toStdString();
+    };
+    EXPECT_EQ(read(), "102 [Pa], duct, pump at 1s");
+    user.menu("Tools", "Animation").press("Timestep Animation").check("More Animation Options");
+    user.press("Repeat forever").withoutWaiting([&] {
+        user.press("Play the animation").waitUntil([] { return ConfigStore::instance()->isProcessing(); }, "the start");
+        EXPECT_EQ(read(), ", duct, pump");
+        user.key(Qt::Key_Escape);
+    });
+    user.waitUntil([] { return engine().isSettled(); }, "the end");
+    EXPECT_EQ(read(), "102 [Pa], duct, pump at 1s");
 }
 
 TEST(Probe, AndTablesShowTheDifferenceOfComparedCases) {
