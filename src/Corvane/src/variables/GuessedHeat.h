@@ -38,7 +38,8 @@ struct GuessedHeat {
             others[i] += other.others[i];
     }
     GuessedHeat operator*(float part) const {
-        GuessedHeat all{heat * part, byNearest * part, stored * part, hidden * part, rounding * part, warming * part, passing * part};
+        GuessedHeat all{heat * part,     byNearest * part, stored * part, hidden * part,
+                        rounding * part, warming * part,   passing * part};
         std::ranges::transform(others, all.others.begin(), [&](float other) { return other * part; });
         return all;
     }
