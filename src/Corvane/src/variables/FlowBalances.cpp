@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/CarriedByMost.h"
 #include "Corvane/src/variables/CellFlows.h"
 #include "Corvane/src/variables/FlowSources.h"
+#include "Corvane/src/variables/FrictionInCells.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/LayersUnderEddies.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
@@ -166,46 +167,10 @@ class FlowBalances {
             }
         if (!(most > little * (warmest - coldest)))
             return;
-        std::vector<double> friction(gains_.size()); // by volume
-        parallelFor(friction.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (sides_.cells[i].mesh == mesh)
-                    friction[i] = findFriction(i);
-        });
+        const FrictionInCells friction(sides_, mesh, velocities_, viscosities_);
         for (size_t i = 0; i < gains_.size(); ++i)
             if (sides_.cells[i].mesh == mesh)
-                gains_[i].net += float(goOnToSides(friction, i) * double(sides_.cells[i].volume));
-    }
-    double findFriction(size_t cell) const {
-        LinearFit fit;
-        std::array<TripletD, 3> right, slopes;
-        for (const SideCells::Link& link : sides_.linksOf(cell)) {
-            const TripletD way(link.way),
-                step = way / way.dot(way),
-                change = sides_.turnFrom(link, TripletD(velocities_[link.cell])) - TripletD(velocities_[cell]);
-            fit.add(way / way.length(), 0);
-            for (size_t c = 0; c < 3; ++c)
-                right[c] += step * change[c];
-        }
-        fit.hold(1e-3);
-        double sum = 0;
-        for (size_t c = 0; c < 3; ++c) {
-            fit.right = right[c];
-            if (!fit.solve(slopes[c], 0))
-                return 0;
-        }
-        for (size_t a = 0; a < 3; ++a)
-            for (size_t b = 0; b < 3; ++b)
-                sum += std::pow(slopes[a][b] + slopes[b][a], 2) / 2;
-        return std::isnan(sum) ? 0 : sum * double(viscosities_[cell]);
-    }
-    // At a side the cells behind it tell what is half a cell inside.
-    double goOnToSides(const std::vector<double>& friction, size_t cell) const {
-        for (const SideCells::Open& open : sides_.opensOf(cell))
-            for (const SideCells::Link& link : sides_.linksOf(cell))
-                if (link.cell < friction.size() && SideCells::cosine(link.way, open.area) < -SideCells::alike)
-                    return std::max(2 * friction[cell] - friction[link.cell], 0.);
-        return friction[cell];
+                gains_[i].net += float(friction.findHeat(i) * double(sides_.cells[i].volume));
     }
 
     Triplet carrierIn(size_t cell) const { return velocities_[cell] * densities_[cell]; }
