@@ -289,6 +289,7 @@ CellBalances::Told CellBalances::findSlopesBy(const std::vector<Field>& fields, 
     Sharing roughly = sharing;
     if (canWin(fields, inside, expected, roughly, best)) {
         const bool isMadeKnown = std::ranges::max(best) < 1 && findMade(); // before the slopes are exact
+        sharing.wasAnyHeated = roughly.wasAnyHeated;
         if (isMadeKnown)
             sharing = std::move(roughly);
         else
@@ -304,8 +305,7 @@ CellBalances::Told CellBalances::findSlopesBy(const std::vector<Field>& fields, 
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.unevenness = findUnevenness(inside);
     findLeftOver(inside, told);
-    const bool mayBeHeated = sharing.wasAnyHeated || roughly.wasAnyHeated; // else nothing would change without it
-    for (size_t i = 0; i < sides_.opens.size() && mayBeHeated; ++i)
+    for (size_t i = 0; i < sides_.opens.size() && sharing.wasAnyHeated; ++i) // else nothing would change without it
         told.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
                               sharing.intoSolids[i] == 0;
     for (size_t m = 0; m < changes.size(); ++m)
