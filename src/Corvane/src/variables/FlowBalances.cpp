@@ -191,14 +191,17 @@ class FlowBalances {
         const ValuesOverTime overTime(task.variable, domain, task.results);
         if (!overTime.areToldBefore())
             return;
+        std::vector<Rate> told(rates_.size());
         const NumberedElements elements(domain);
+        parallelFor(told.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    told[i] = overTime(elements[sides_.cells[i].element]);
+        });
         const auto take = [&](double Rate::*rate) {
-            parallelFor(rates_.size(), 1 << 12, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i)
-                    if (const auto& [element, itsMesh] = std::pair(sides_.cells[i].element, sides_.cells[i].mesh);
-                        itsMesh == mesh)
-                        rates_[i] = rate ? float(overTime(elements[element]).*rate) : 0;
-            });
+            for (size_t i = 0; i < told.size(); ++i)
+                if (sides_.cells[i].mesh == mesh)
+                    rates_[i] = rate ? float(told[i].*rate) : 0;
         };
         constexpr double clearly = 0.35; // less is left over with them
         double Rate::*best = nullptr;
@@ -300,12 +303,11 @@ class FlowBalances {
                 in += double(slope.dot(open.area) * flows_.conductivities[cell]);
             } else
                 walls.push_back(&open);
-        const double carried =
-            sources.carried * (sources.made ? findCarried(cell, slope) : findCarriedThroughFaces(cell)[scheme]);
+        ByScheme others = findCarriedThroughFaces(cell);
+        const double carried = sources.carried * (sources.made ? findCarried(cell, slope) : others[scheme]);
         if (std::isnan(carried - in))
             return std::nullopt;
         const auto conductivity = double(flows_.conductivities[cell]);
-        ByScheme others = findCarriedThroughFaces(cell);
         for (double& other : others)
             other = (sources.carried * other - carried) / conductivity;
         return Balance{(carried - in) / conductivity, sources.unsureMade * std::abs(made) / conductivity, others,
