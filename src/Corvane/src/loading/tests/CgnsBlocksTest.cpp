@@ -37,6 +37,19 @@ class CgnsBlocks : public EngineFixture {
         run("> load filename=" + path + "\n");
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
+    // Two blocks of 8 cells each, one behind the other along x, with a gradient in them. `fieldsIn`: what the cells of
+    // a side have.
+    void openWithSlope(const std::string& variable, const std::function<Nodes(size_t side)>& fieldsIn) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = fieldsIn(side);
+        const std::string path = folder + "surface.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + variable + "\nEND\n");
+    }
     // Two blocks, one behind the other along x, with a wall on both sides of what they have in common.
     void openWithBaffle(const BlockGrid& grid, std::array<int, 2> from, std::array<int, 2> to) {
         Nodes zones = grid.makeZones();
@@ -984,28 +997,21 @@ TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
                  {"under lamps and turbulent air", {300, 302, 350, 340}, 100, {2 * 53, -200}}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
-        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
-        for (const size_t side : {0u, 1u})
-            for (Node& part : zones[side].children)
-                if (part.label == "FlowSolution_t") {
-                    Reals temperature;
-                    for (size_t cell = 0; cell < 8; ++cell)
-                        temperature.push_back(each.temperature[2 * side + cell % 2]);
-                    part.children = {location("CellCenter"),
-                                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
-                                     array("Pressure", Reals(8, 100)),
-                                     array("Temperature", temperature),
-                                     array("ThermalConductivity", Reals(8, conductivity[side])),
-                                     array("VelocityX", Reals(8)),
-                                     array("VelocityY", Reals(8, 5)),
-                                     array("VelocityZ", Reals(8)),
-                                     array("ViscosityEddy", Reals(8, side == 0 ? each.eddies : 0)),
-                                     array("ViscosityMolecular", Reals(8, 1))};
-                }
-        const std::string path = folder + "surface.cgns";
-        writeFile(path, {base("Base", 3, zones)});
-        run("> load filename=" + path +
-            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        openWithSlope("Temperature", [&](size_t side) {
+            Reals temperature;
+            for (size_t cell = 0; cell < 8; ++cell)
+                temperature.push_back(each.temperature[2 * side + cell % 2]);
+            return Nodes{location("CellCenter"),
+                         array("Density", Reals(8, side == 0 ? 1 : 1000)),
+                         array("Pressure", Reals(8, 100)),
+                         array("Temperature", temperature),
+                         array("ThermalConductivity", Reals(8, conductivity[side])),
+                         array("VelocityX", Reals(8)),
+                         array("VelocityY", Reals(8, 5)),
+                         array("VelocityZ", Reals(8)),
+                         array("ViscosityEddy", Reals(8, side == 0 ? each.eddies : 0)),
+                         array("ViscosityMolecular", Reals(8, 1))};
+        });
         for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
             EXPECT_NEAR(conductivity[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1) << joint;
     }
@@ -1024,24 +1030,17 @@ TEST_F(CgnsBlocks, KeepTheirShearWhereTheViscosityJumps) {
                  {"hot and cold water with eddies", {200, 200, 1000, 1000}, {3, 3}, 0, "ViscosityEddy"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
-        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
-        for (const size_t side : {0u, 1u})
-            for (Node& part : zones[side].children)
-                if (part.label == "FlowSolution_t") {
-                    Reals speed, viscosity;
-                    for (size_t cell = 0; cell < 8; ++cell) {
-                        speed.push_back(side == 0 ? 10 + 5 * double(cell % 2) : 18 + double(cell % 2));
-                        viscosity.push_back(each.viscosity[2 * side + cell % 2]);
-                    }
-                    part.children = {location("CellCenter"),           array("Density", Reals(8, 780)),
-                                     array("Pressure", Reals(8, 100)), array("VelocityX", Reals(8)),
-                                     array("VelocityY", speed),        array("VelocityZ", Reals(8)),
-                                     array(each.other, Reals(8, 1e6)), array("ViscosityMolecular", viscosity)};
-                }
-        const std::string path = folder + "surface.cgns";
-        writeFile(path, {base("Base", 3, zones)});
-        run("> load filename=" + path +
-            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n");
+        openWithSlope("Velocity v", [&](size_t side) {
+            Reals speed, viscosity;
+            for (size_t cell = 0; cell < 8; ++cell) {
+                speed.push_back(side == 0 ? 10 + 5 * double(cell % 2) : 18 + double(cell % 2));
+                viscosity.push_back(each.viscosity[2 * side + cell % 2]);
+            }
+            return Nodes{location("CellCenter"),           array("Density", Reals(8, 780)),
+                         array("Pressure", Reals(8, 100)), array("VelocityX", Reals(8)),
+                         array("VelocityY", speed),        array("VelocityZ", Reals(8)),
+                         array(each.other, Reals(8, 1e6)), array("ViscosityMolecular", viscosity)};
+        });
         for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
             EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), each.slopes[side], 0.01) << joint;
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Dynamic Viscosity") -
