@@ -2,12 +2,12 @@
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/DifferenceGradients.h"
+#include "Corvane/src/formulas/PostDomainVariableProvider.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/variables/GeometryInfo.h"
-#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"

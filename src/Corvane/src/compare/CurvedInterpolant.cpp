@@ -2,8 +2,8 @@
 
 #include "Corvane/src/compare/BendBetweenNodes.h"
 #include "Corvane/src/compare/BoundaryInterpolant.h"
+#include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/variables/GradientKernels.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/compare/DomainInOthers.h"
 #include "Corvane/src/compare/TwinDomains.h"
-#include "Corvane/src/variables/VariableGenerator.h"
+#include "Corvane/src/formulas/VariableGenerator.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 

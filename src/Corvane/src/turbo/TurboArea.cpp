@@ -2,6 +2,7 @@
 
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/formulas/PostDomainVariableProvider.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -17,7 +18,6 @@
 #include "Corvane/src/turbo/TurboViews.h"
 #include "Corvane/src/turbo/VelocityComponents.h"
 #include "Corvane/src/variables/GeometryInfo.h"
-#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DynamicLoader/Calculations.h"

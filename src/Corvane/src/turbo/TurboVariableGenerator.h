@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/VariableGenerator.h"
+#include "Corvane/src/formulas/VariableGenerator.h"
 
 namespace yol {
 

@@ -1,6 +1,7 @@
 // The force of a fluid on a surface for which the solver wrote none: pressure, momentum of the flow through it, and on
 // walls the shear.
 
+#include "Corvane/src/formulas/DimensionsInCase.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -9,7 +10,6 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/ShareOfFlow.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
-#include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/ComputedVariables.h"
 
+#include "Corvane/src/formulas/DimensionsInCase.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/VariableDimensions.h"

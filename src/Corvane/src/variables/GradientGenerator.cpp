@@ -1,29 +1,30 @@
 #include "Corvane/src/variables/GradientGenerator.h"
 
+#include "Corvane/src/gradients/FlowBalances.h"
+#include "Corvane/src/gradients/GradientKernels.h"
+#include "Corvane/src/gradients/GradientMethod.h"
+#include "Corvane/src/gradients/GradientsAtRims.h"
+#include "Corvane/src/gradients/GradientSides.h"
+#include "Corvane/src/gradients/GradientsInCopies.h"
+#include "Corvane/src/gradients/GradientsInPlates.h"
+#include "Corvane/src/gradients/GradientsOfHeat.h"
+#include "Corvane/src/gradients/HeatFromMetal.h"
+#include "Corvane/src/gradients/MetalAtNodes.h"
+#include "Corvane/src/gradients/SlopesAlongWalls.h"
+#include "Corvane/src/gradients/StickingFlow.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
-#include "Corvane/src/variables/FlowBalances.h"
-#include "Corvane/src/variables/GradientKernels.h"
-#include "Corvane/src/variables/GradientMethod.h"
-#include "Corvane/src/variables/GradientsAtRims.h"
-#include "Corvane/src/variables/GradientSides.h"
-#include "Corvane/src/variables/GradientsInCopies.h"
-#include "Corvane/src/variables/GradientsInPlates.h"
-#include "Corvane/src/variables/GradientsOfHeat.h"
-#include "Corvane/src/variables/HeatFromMetal.h"
-#include "Corvane/src/variables/MetalAtNodes.h"
-#include "Corvane/src/variables/SlopesAlongWalls.h"
-#include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/ElementsInCut.h"
+#include "yol/VariableData/DerivedDimensions.h"
 
 namespace yol {
 
@@ -218,6 +219,11 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
     storeTogether(name, meshes, calculateTogether(findSource(name), meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
+}
+
+std::optional<UnitDimensions> GradientGenerator::findDimensions(const std::string& name, const UnitDimensions& source,
+                                                                const UnitDimensions& length) const {
+    return name.ends_with(gradientSuffix) ? std::optional(multiply(source, length, -1)) : std::nullopt;
 }
 
 GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& variable, const std::string& domain) {

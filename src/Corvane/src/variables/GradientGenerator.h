@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/VariableGenerator.h"
+#include "Corvane/src/formulas/VariableGenerator.h"
 
 #include <map>
 
@@ -12,6 +12,8 @@ class GradientGenerator : public VariableGenerator {
     GradientGenerator() : VariableGenerator("Gradient Variable") {}
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
+    std::optional<UnitDimensions> findDimensions(const std::string& name, const UnitDimensions& source,
+                                                 const UnitDimensions& length) const override;
 
     // The variable that a gradient is made of; "" when the name means no gradient.
     static std::string findSource(const std::string& name);

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 
+#include "Corvane/src/formulas/DimensionsInCase.h"
 #include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -10,7 +11,6 @@
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/DifferencesOfValues.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
-#include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 
+#include "Corvane/src/formulas/ElementExpressions.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -7,7 +8,6 @@
 #include "Corvane/src/store/isSystemVariable.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
-#include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/FreeNames.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableDimensions.h"

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/VariablesArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/formulas/PostDomainVariableProvider.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -16,7 +17,6 @@
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/MeshVariableGenerator.h"
-#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"

@@ -222,13 +222,17 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
 
 // --- Objects
 
-std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,
-                                                   const UnitDimensions& length) {
+static UnitDimensions findDimensionsOf(const Measure& measure, const UnitDimensions& velocity,
+                                       const UnitDimensions& length) {
+    const auto derivatives = static_cast<float>(measure.derivatives);
+    return multiply(multiply({}, velocity, derivatives + (measure.hasVelocity ? 1 : 0)), length, -derivatives);
+}
+
+std::optional<UnitDimensions> VortexCoreVariableGenerator::findDimensions(const std::string& name,
+                                                                          const UnitDimensions& velocity,
+                                                                          const UnitDimensions& length) const {
     const Measure* measure = find(name).measure;
-    if (!measure)
-        return {};
-    const auto derivatives = static_cast<float>(measure->derivatives);
-    return multiply(multiply({}, velocity, derivatives + (measure->hasVelocity ? 1 : 0)), length, -derivatives);
+    return measure ? std::optional(findDimensionsOf(*measure, velocity, length)) : std::nullopt;
 }
 
 namespace {
@@ -241,7 +245,7 @@ trovdi::DIVariableInfo describe(const Measure& measure, const std::string& name,
     info.userLevel = "2";
     info.description = measure.description;
     info.ranges.isValid = false;
-    setDimensions(info, *findVortexDimensions(name, getDimensions(velocity), getLengthDimensions()));
+    setDimensions(info, findDimensionsOf(measure, getDimensions(velocity), getLengthDimensions()));
     return info;
 }
 

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/VariableGenerator.h"
-#include "yol/Units/UnitDimensions.h"
-
-#include <optional>
+#include "Corvane/src/formulas/VariableGenerator.h"
 
 namespace yol {
 
@@ -16,11 +13,9 @@ class VortexCoreVariableGenerator : public VariableGenerator {
     VortexCoreVariableGenerator() : VariableGenerator("Vortex Core Variables") {}
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
+    std::optional<UnitDimensions> findDimensions(const std::string& name, const UnitDimensions& velocity,
+                                                 const UnitDimensions& length) const override;
 };
-
-// Of such a variable, which follow from those of the velocity and of lengths; nothing for other names.
-std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,
-                                                   const UnitDimensions& length);
 
 // The objects of these variables for each velocity that a case has, its phases' too.
 void updateCaseVariables(bool keepsSettings, const std::string& caseName, const TROVDIImp& results);

@@ -1,6 +1,6 @@
-#include "Corvane/src/variables/BentField.h"
-#include "Corvane/src/variables/GradientKernels.h"
-#include "Corvane/src/variables/LayerFit.h"
+#include "Corvane/src/gradients/BentField.h"
+#include "Corvane/src/gradients/GradientKernels.h"
+#include "Corvane/src/gradients/LayerFit.h"
 #include "yol/Geometry/tests/StepCells.h"
 
 #include <gtest/gtest.h>

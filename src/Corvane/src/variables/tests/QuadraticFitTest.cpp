@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/QuadraticFit.h"
+#include "Corvane/src/gradients/QuadraticFit.h"
 
 #include <gtest/gtest.h>
 

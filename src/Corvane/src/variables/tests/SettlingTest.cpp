@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/CoupledSettling.h"
+#include "Corvane/src/gradients/CoupledSettling.h"
 
 #include <gtest/gtest.h>
 

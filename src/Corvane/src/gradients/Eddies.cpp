@@ -1,0 +1,58 @@
+#include "Corvane/src/gradients/Eddies.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementsAround.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+
+#include <cmath>
+
+namespace yol {
+
+Eddies::Values::Values(const char* name, const DomainGeometry& mesh, const TROVDIImp& results) {
+    const Variable* const found = results.hasVariable(name, mesh.getName())
+                                      ? DataStorage::instance()->getVariable(name, mesh.getName())
+                                      : nullptr;
+    if (found && !found->getElementSetNames().empty())
+        inCells_.emplace(*found, mesh);
+    else if (const auto* const scalar = dynamic_cast<const ScalarVariable*>(found);
+             scalar && !scalar->isUndef(VarType::Current))
+        atNodes_ = &scalar->getFloatValues();
+}
+
+double Eddies::Values::operator[](const Shape& cell) const {
+    if (inCells_)
+        return inCells_->has(cell) ? double((*inCells_)[cell].x()) : NAN;
+    double sum = 0;
+    for (const int node : nodesOf(cell)) {
+        const float value = (*atNodes_)[size_t(node)];
+        sum += isDefined(value) ? double(value) : NAN;
+    }
+    return sum / double(nodesOf(cell).size());
+}
+
+Eddies::Eddies(const DomainGeometry& mesh, const TROVDIImp& results)
+    : mesh_(mesh), energy_("Turbulence Kinetic Energy", mesh, results),
+      dissipation_("Turbulence Eddy Dissipation", mesh, results),
+      frequency_("Turbulence Eddy Frequency", mesh, results), ofEddies_("Eddy Viscosity", mesh, results),
+      ofFluid_("Dynamic Viscosity", mesh, results) {}
+
+bool Eddies::reach(const DomainGeometry::ElementFace& face) const {
+    constexpr double least = 1, leastViscosity = 0.5, ofFrequency = 0.09; // the first two in that layer: below 0.1
+    if (energy_ && (dissipation_ || frequency_)) {
+        const double energy = energy_[face.element],
+                     dissipation =
+                         dissipation_ ? dissipation_[face.element] : ofFrequency * energy * frequency_[face.element];
+        return std::pow(energy, 1.5) > least * dissipation * findDepth(face);
+    }
+    return ofEddies_ && ofFluid_ && ofEddies_[face.element] > leastViscosity * ofFluid_[face.element];
+}
+
+double Eddies::findDepth(const DomainGeometry::ElementFace& face) const { // of the cell's middle
+    const TripletYOLVector& vertices = mesh_.getVertices();
+    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
+    return std::abs(
+        wayToCentre(face.element, vertices, polygon.centreOfArea()).dot(polygon.normal().value_or(TripletD())));
+}
+
+} // namespace yol

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Corvane/src/gradients/GradientSums.h"
+#include "Corvane/src/store/SharedNodes.h"
+
+namespace yol {
+
+// What the elements of all domains make of a gradient where these touch.
+class GradientJoints {
+  public:
+    // Other results have domains that overlap, or know no joints.
+    static bool mayTouch(const TROVDIImp& results);
+
+    // Sums over values in elements and at vertices don't go together.
+    GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, const std::string& source,
+                   bool areSourcesAlike = true);
+    template <class Sum>
+    void addUp(std::vector<Sum> JointSums::*sums) {
+        std::vector<std::vector<Sum>*> all;
+        for (JointSums& ofMesh : ofMeshes)
+            all.push_back(&(ofMesh.*sums));
+        if (shared_)
+            shared_->addUp(all);
+    }
+    void writeTo(std::vector<TripletYOLVector>& gradients);
+
+    const std::shared_ptr<const SharedNodes>& getNodes() const { return shared_; } // may be null
+
+    std::vector<JointSums> ofMeshes;
+
+  private:
+    std::shared_ptr<const SharedNodes> shared_;
+};
+
+} // namespace yol

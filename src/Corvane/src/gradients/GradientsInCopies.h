@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Corvane/src/gradients/GradientTask.h"
+#include "Corvane/src/gradients/SectorCopies.h"
+#include "Corvane/src/store/PeriodicNodes.h"
+
+namespace yol {
+
+// Domains that repeat: behind their sides lie copies of them, which tell how a field goes on.
+
+// Of domains with a single layer of cells. Null when there are none.
+std::shared_ptr<const SectorCopies> findSectorCopies(const GradientTask& task);
+// The gradients in the domains that have copies.
+void calculateWithCopies(const SectorCopies& copies, const GradientTask& task,
+                         std::vector<TripletYOLVector>& gradients);
+
+// None where the values don't go on.
+std::shared_ptr<const PeriodicNodes> findPeriodicNodes(const GradientTask& task);
+// The gradients at periodic sides, and around the axis where these meet.
+void calculateAtPeriodicSides(const GradientTask& task, std::vector<TripletYOLVector>& gradients);
+
+} // namespace yol

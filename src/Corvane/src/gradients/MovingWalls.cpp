@@ -1,0 +1,201 @@
+#include "Corvane/src/gradients/MovingWalls.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/InstantsAround.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/MotionOfMesh.h"
+#include "Corvane/src/store/readInElements.h"
+#include "Corvane/src/store/readVerticesAt.h"
+#include "Corvane/src/store/RunRanges.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+namespace yol {
+
+// The face sets of each boundary that nothing passes, but for planes of symmetry.
+void MovingWalls::findWalls() {
+    const std::string& domain = mesh_.getNameInFile();
+    for (const std::string& boundary : results_.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results_.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            if (path == domain && results_.getBoundaryInfoMap().at(boundary).type != "SYMMETRY" &&
+                findPassedFaceSets(mesh_, {faceSets.begin(), faceSets.end()}, results_).empty()) {
+                boundaries_.push_back(boundary);
+                walls_.emplace_back(faceSets.begin(), faceSets.end());
+            }
+}
+
+MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
+                         TROVDIImp& results, Wholes& wholes)
+    : mesh_(mesh), name_(velocity.getName()), viscosity_(viscosity ? viscosity->getName() : ""), results_(results),
+      wholes_(wholes), inCells_(velocity, viscosity, mesh) {
+    findWalls();
+    rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
+        walls_, [&] { return RowsAtWall::find(mesh, walls_); });
+    const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
+    if (!frame.isAtRest())
+        frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
+    for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
+        wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
+}
+
+// One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
+std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
+    std::vector<RigidMotion> frames = frames_;
+    if (frames.size() == 1)
+        for (const std::optional<RigidMotion>& told :
+             {readGiven(wall), MotionOfMesh::find(mesh_, results_).of(walls_[wall])})
+            if (told)
+                frames.push_back(*told);
+    const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
+    if (frames.size() == 1 && contacts[0].doubt > 0)
+        if (const std::optional<RigidMotion> since = findMotionSince(wall, contacts[0].doubt))
+            return since;
+    const auto rank = [](const RowsAtWall::Contact& contact) { return contact.sticks ? contact.speed : DBL_MAX; };
+    const auto found = std::ranges::min_element(contacts, {}, rank);
+    if (found->sticks)
+        return frames.size() == 1 && swings(wall, *found) ? found->motion : frames[size_t(found - contacts.begin())];
+    if (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient")
+        doubtful_.push_back(boundaries_[wall]);
+    const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
+                                        [](const auto& contact) { return contact.motion.has_value(); });
+    return movesInAll ? contacts[0].motion : std::nullopt;
+}
+
+std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const std::vector<RigidMotion>& frames) const {
+    std::vector<RowsAtWall::Contact> contacts;
+    for (const RigidMotion& frame : frames)
+        contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
+    const bool isInDoubt = contacts[0].sticks == contacts[0].motion.has_value(); // at rest, or how it moves
+    if (frames.size() == 1 && isInDoubt)
+        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
+            contacts[0] = *whole;
+    if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
+        for (size_t i = 0; i < frames_.size(); ++i)
+            if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
+                contacts[i].sticks = !proof->isCertain();
+    return contacts;
+}
+
+const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
+    auto& [parts, contact] = wholes_[boundaries_[wall]];
+    if (parts.size() < 2)
+        return nullptr;
+    if (!contact)
+        contact = RowsAtWall::findContact(parts);
+    return &*contact;
+}
+
+// When it turns round, a wall looks as if it were at rest.
+bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
+    if (!atRest.motion || results_.hasMovingVertices(mesh_.getNameInFile()))
+        return false;
+    const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0);
+    return proof && proof->isDriving();
+}
+
+// The cells have felt little of it yet, but the timesteps around tell.
+std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doubt) {
+    constexpr size_t most = 7; // timesteps: three on each side tell whether the wall swings
+    const RowsAtWall::ProofOverTime* const proof =
+        results_.hasMovingVertices(mesh_.getNameInFile()) ? nullptr : findProof(wall, 0);
+    if (!proof || !proof->isCertain())
+        return {};
+    const RowsAtWall& rows = (*rows_)[wall];
+    RowsAtWall::Change change;
+    for (const Instant& instant : findInstantsAround(results_, most))
+        if (const auto timestep = instant.time != 0 ? readTimestep(name_, instant.timestep) : std::nullopt)
+            (instant.time < 0 ? change.before : change.after)
+                .push_back(rows.findOneMotion(RowsAtWall::readFrom(timestep->inCells, frames_[0])));
+    if (rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])))
+        return change.after.front();
+    if (proof->isMuch(doubt))
+        doubtful_.push_back(boundaries_[wall]);
+    return {};
+}
+
+std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
+    TripletD velocity;
+    for (size_t c = 0; c < 3; ++c)
+        if (const std::string part =
+                results_.getSetting(std::string("Velocity") + "XYZ"[c] + " at " + boundaries_[wall]);
+            !part.empty())
+            velocity[c] = std::stod(part);
+    return velocity.length() > 0 ? std::optional(RigidMotion(velocity, {})) : std::nullopt;
+}
+
+const RowsAtWall::ProofOverTime* MovingWalls::findProof(size_t wall, size_t frame) const {
+    // Timesteps, which tell enough of ten heart beats. Where the mesh moves, they are read again for each one shown.
+    const size_t most = results_.hasMovingVertices(mesh_.getNameInFile()) ? 8 : 32;
+    using Key = std::tuple<std::string, std::vector<int>, std::vector<FaceSets>>;
+    const std::vector<int> timesteps = chooseTimesteps(results_, most);
+    const Proofs& proofs =
+        mesh_.getKept<LastUsed<Key, Proofs>>().get({name_, timesteps, walls_}, [&] { return findProofs(timesteps); });
+    return proofs.empty() ? nullptr : &proofs[wall][frame];
+}
+
+// The flow through a mesh that has turned, or become another one, can't be read by the cells that are shown.
+static bool haveSameShape(const std::vector<float>& one, const std::vector<float>& other) {
+    constexpr double slight = 0.05; // beside its size, as of a vessel that widens a little with each beat
+    if (one.size() != other.size())
+        return false;
+    double changes = 0, size = 0;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const auto addSquares = [&](auto valueOf, double& squares) { // of the differences from the mean
+            double sum = 0, all = 0;
+            for (size_t i = axis; i < one.size(); i += 3) {
+                const double value = valueOf(i);
+                sum += value;
+                all += value * value;
+            }
+            squares += all - sum * sum * 3 / double(one.size());
+        };
+        addSquares([&](size_t i) { return double(one[i]); }, size);
+        addSquares([&](size_t i) { return double(other[i]) - one[i]; }, changes);
+    }
+    return changes <= slight * slight * size;
+}
+
+std::optional<MovingWalls::Timestep> MovingWalls::readTimestep(const std::string& velocity, int timestep) const {
+    std::unique_ptr<Variable> values = readInElements(velocity, mesh_, results_, timestep);
+    auto* const vector = dynamic_cast<VectorVariable*>(values.get());
+    if (!vector)
+        return {};
+    vector->editAll(
+        [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
+    std::unique_ptr<Variable> viscosity =
+        viscosity_.empty() ? nullptr : readInElements(viscosity_, mesh_, results_, timestep);
+    const FlowInCells inCells(*values, viscosity.get(), mesh_);
+    return Timestep{std::move(values), std::move(viscosity), inCells};
+}
+
+MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
+    const std::string other = StationaryFrame::findOtherVelocity(name_, mesh_.getName());
+    std::vector<RigidMotion> frames = frames_;
+    const RigidMotion& own = frames_.back();
+    for (RigidMotion& frame : other.empty() ? std::span<RigidMotion>() : std::span(frames))
+        frame = RigidMotion(frame.at({}) - own.at({}), frame.getSpin() - own.getSpin());
+    Proofs proofs(walls_.size(), std::vector<RowsAtWall::ProofOverTime>(frames.size()));
+    const std::vector<float> shown = readVerticesAt(mesh_, results_, results_.getCurrentTimestep());
+    size_t count = 0;
+    for (const int timestep : timesteps) {
+        const auto read = readTimestep(other.empty() ? name_ : other, timestep);
+        if (!read || (!shown.empty() && !haveSameShape(shown, readVerticesAt(mesh_, results_, timestep))))
+            continue;
+        parallelFor(walls_.size(), 1, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (size_t frame = 0; frame < frames.size(); ++frame)
+                    (*rows_)[i].add(RowsAtWall::readFrom(read->inCells, frames[frame]), proofs[i][frame]);
+        });
+        ++count;
+    }
+    return count > 1 ? proofs : Proofs();
+}
+
+} // namespace yol

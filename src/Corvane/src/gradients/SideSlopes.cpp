@@ -1,0 +1,686 @@
+#include "Corvane/src/gradients/SideSlopes.h"
+
+#include "Corvane/src/gradients/GradientSums.h"
+#include "Corvane/src/gradients/SideBends.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cfloat>
+#include <numeric>
+#include <ranges>
+
+namespace yol {
+
+namespace {
+
+TripletD wayTo(const Triplet& place, const Triplet& from) {
+    return TripletD(place) - TripletD(from);
+}
+
+enum Place : char { elsewhere, onSide, besideSide };
+
+// Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
+ScratchList<char> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints,
+                             std::vector<DomainGeometry::ElementFace>& sides) {
+    ScratchList<char> places = makeScratchList<char>(mesh.getVertices().size(), elsewhere);
+    std::vector<char> isJoint(joints.empty() ? 0 : places.size());
+    for (const int node : joints)
+        isJoint[size_t(node)] = 1;
+    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    std::vector<char> isOfSide(faces.size());
+    const auto mark = [&](int node, Place as) {
+        if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == elsewhere)
+            place.store(as, std::memory_order_relaxed);
+    };
+    const auto findSides = [&](size_t first, size_t last) { // of one element
+        const Shape& element = faces[first].element;
+        thread_local std::vector<Triplet> areas;
+        areas.clear();
+        for (size_t i = first; i < last && last - first > 1; ++i)
+            areas.push_back(element.getAreaVectorForFace(faces[i].side, mesh.getVertices()));
+        for (size_t i = first; i < last; ++i) {
+            const auto isOpposite = [&](const Triplet& other) {
+                constexpr float straight = -0.9f;
+                const Triplet& own = areas[i - first];
+                return own.dot(other) < straight * own.length() * other.length();
+            };
+            const std::span<const LocalNode> corners = element.getFace(faces[i].side);
+            const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
+            if (std::ranges::any_of(areas, isOpposite) || (!joints.empty() && std::ranges::all_of(corners, isAtJoint)))
+                continue;
+            isOfSide[i] = 1;
+            for (const LocalNode corner : corners)
+                mark(element.getVertex(corner), onSide);
+        }
+    };
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        const auto isFirst = [&](size_t i) { return i == 0 || faces[i].element != faces[i - 1].element; };
+        for (size_t first = begin, last = begin; first < end; first = last) {
+            do
+                ++last;
+            while (last < faces.size() && !isFirst(last));
+            if (isFirst(first)) // else it belongs to the block before
+                findSides(first, last);
+        }
+    });
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const int node : isOfSide[i] ? nodesOf(faces[i].element) : std::span<const int>())
+                if (joints.empty() || !isJoint[size_t(node)]) // there half of what is around them isn't here
+                    mark(node, besideSide);
+    });
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (isOfSide[i])
+            sides.push_back(faces[i]);
+    return places;
+}
+
+template <class T>
+void makeUnique(std::vector<T>& numbers) {
+    std::ranges::sort(numbers);
+    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+}
+
+void addNodesOf(std::span<const uint32_t> elements, const ElementsAround& around, std::vector<int>& nodes) {
+    for (const uint32_t element : elements)
+        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
+    makeUnique(nodes);
+}
+
+// Those of all elements around one, itself too.
+void collectNodes(const ElementsAround& around, int node, std::vector<int>& nodes) {
+    nodes.clear();
+    addNodesOf(around.at(node), around, nodes);
+}
+
+// The tip of a pyramid, or of tetrahedra about the middle of a block, may have no others than the corners of that block
+// around it: they don't tell how a field bends.
+constexpr size_t fewest = 12;
+bool hasPyramids(const Geometry& mesh) {
+    return std::ranges::any_of(mesh.getElementSets(),
+                               [](const ShapeSet* set) { return set->getType() == ShapeType::Pyramid; });
+}
+
+void addFartherNodes(const ElementsAround& around, std::vector<int>& nodes) {
+    thread_local std::vector<uint32_t> elements;
+    around.collect(nodes, elements);
+    addNodesOf(elements, around, nodes);
+}
+
+// Of tetrahedra and prisms, which are many, those that have at least half of their nodes among these.
+void collectElements(const ElementsAround& around, const std::vector<int>& nodes, std::vector<uint32_t>& elements) {
+    thread_local std::vector<uint32_t> all;
+    all.clear();
+    for (const int node : nodes)
+        all.insert(all.end(), around.at(node).begin(), around.at(node).end());
+    std::ranges::sort(all);
+    for (auto first = all.begin(), last = first; first != all.end(); first = last) {
+        while (last != all.end() && *last == *first)
+            ++last;
+        const Shape element = around[*first];
+        const bool areFew = element.getType() == ShapeType::Hexahedron || element.getType() == ShapeType::Polyhedron;
+        if (areFew || 2 * size_t(last - first) >= nodesOf(element).size())
+            elements.push_back(*first);
+    }
+}
+
+// Whether the places of values around a node tell how its layer is bent: in elements of several shapes they lie at
+// several heights, and so do the centres of those that cut the layer aslant.
+bool showLayers(const ElementsAround& around, int node, SideSlopes::Values values) {
+    const Shape first = around[around.at(node).front()];
+    const size_t size = nodesOf(first).size();
+    const auto isAlike = [&](uint32_t element) {
+        return around[element].getType() == first.getType() && nodesOf(around[element]).size() == size;
+    };
+    return (values == SideSlopes::Values::atVertices || size == 8 || first.getType() == ShapeType::Wedge) &&
+           std::ranges::all_of(around.at(node), isAlike);
+}
+
+// From one triangle of a prism to the other; 0 for other elements.
+TripletD findAxis(const Shape& element, const TripletYOLVector& vertices) {
+    for (int side = 0; side < element.getNumFaces() && element.getType() == ShapeType::Wedge; ++side)
+        if (element.getFace(side).size() == 3) {
+            TripletD axis(element.getAreaVectorForFace(side, vertices));
+            axis.normalize();
+            return axis;
+        }
+    return {};
+}
+
+// Whether prisms lie on their sides, so that no nodes of theirs are right above each other in a layer.
+bool liesAslant(const TripletD& axis, const LayerBend& layers) {
+    constexpr double steep = 0.5;
+    return axis.length() > 0 && std::abs(axis.dot(layers.across())) < steep;
+}
+
+bool leadsAlong(const TripletD& way, const TripletD& axis) { // of length 1, or 0
+    constexpr double straight = 0.9;
+    return std::abs(way.dot(axis)) > straight * way.length();
+}
+
+bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+    return leadsAlong(way, layers.across());
+}
+
+// Whether the nodes of all elements around these tell how deep their centres lie in bent layers. Boxes do, and prisms
+// unless they lie around the bend.
+bool tellDepths(const ElementsAround& around, const std::vector<int>& nodes, const LayerBend& layers,
+                const TripletYOLVector& vertices) {
+    constexpr double straight = 0.5;
+    const auto tells = [&](uint32_t number) {
+        const Shape element = around[number];
+        const TripletD axis = findAxis(element, vertices);
+        return nodesOf(element).size() == 8 ||
+               (axis.length() > 0 &&
+                (!liesAslant(axis, layers) || layers.turnTo(axis).length() < straight * std::sqrt(layers.size())));
+    };
+    return std::ranges::all_of(nodes, [&](int node) { return std::ranges::all_of(around.at(node), tells); });
+}
+
+// See ValueAt.
+double findLift(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const LayerBend& layers) {
+    thread_local std::vector<TripletD> corners;
+    corners.clear();
+    for (const int node : nodesOf(element))
+        corners.push_back(TripletD(vertices[size_t(node)]) - from);
+    return layers.liftOf(corners);
+}
+
+// Of those that are defined.
+TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
+    TripletD sum;
+    double count = 0;
+    for (const size_t node : nodes)
+        if (const Triplet& slope = slopes[node]; !slope.isUndefined()) {
+            sum += TripletD(slope);
+            ++count;
+        }
+    return count > 0 ? sum * (1 / count) : sum;
+}
+
+// Where thin layers around a node are bent by more than a part of their height, a field that follows them isn't
+// quadratic in space. 1 where they are straight, or thick.
+float findTrust(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
+    constexpr double thin = 0.1, thick = 0.3, straight = 0.15, bent = 0.4, lowest = 0.9;
+    TripletD across;
+    double height = DBL_MAX, width = 0;
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node);
+        const double distance = way.length();
+        width = std::max(width, distance);
+        if (distance > 0 && distance < height) {
+            height = distance;
+            across = way * (1 / height);
+        }
+    }
+    if (height >= thick * width) // as nearly everywhere
+        return 1;
+    // The nearest node may lie aslant above it, and the layers lean against that way.
+    LinearFit fit;
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node);
+        fit.add(way - across * way.dot(across), way.dot(across));
+    }
+    fit.hold(1e-6);
+    TripletD lean;
+    if (!fit.solve(lean, 0))
+        lean = {};
+    struct Level { // of another node, seen along the layers
+        double distance, depth;
+    };
+    std::vector<Level> beside;
+    double farthest = 0, deepest = 0; // right above or below, and beside
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node), along = way - across * way.dot(across);
+        const Level level{along.length(), std::abs(way.dot(across) - lean.dot(along))};
+        if (level.distance < level.depth || way.length() == 0) {
+            farthest = std::max(farthest, level.depth);
+            continue;
+        }
+        deepest = std::max(deepest, level.depth);
+        beside.push_back(level);
+    }
+    double length = DBL_MAX; // to where they are bent
+    for (const auto& [distance, depth] : beside)
+        if (depth >= lowest * deepest)
+            length = std::min(length, distance);
+    const double bend = std::clamp(((deepest - farthest) / height - straight) / (bent - straight), 0., 1.);
+    return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
+}
+
+// The nodes that lie there, ascending.
+template <class T>
+void collectNodesAt(Place place, const ScratchList<char>& places, SharedArray<T>& nodes) {
+    constexpr size_t grain = 1 << 16;
+    std::vector<size_t> firsts(places.size() / grain + 2);
+    const auto countIn = [&](size_t begin, size_t end) {
+        return size_t(std::count(&places[begin], &places[end - 1] + 1, place));
+    };
+    parallelFor(places.size(), grain,
+                [&](size_t begin, size_t end) { firsts[begin / grain + 1] = countIn(begin, end); });
+    std::inclusive_scan(firsts.begin(), firsts.end(), firsts.begin());
+    nodes.resize(firsts.back());
+    parallelFor(places.size(), grain, [&](size_t begin, size_t end) {
+        size_t number = firsts[begin / grain];
+        for (size_t i = begin; i < end; ++i)
+            if (places[i] == place)
+                nodes[number++].node = int(i);
+    });
+}
+
+// Of those that lie farther inside; -1 when there is none.
+int findNearest(int node, const std::vector<int>& others, std::span<const char> places,
+                const TripletYOLVector& vertices) {
+    int nearest = -1;
+    float least = FLT_MAX;
+    for (const int other : others)
+        if (const Triplet way = vertices[size_t(other)] - vertices[size_t(node)];
+            places[size_t(other)] == elsewhere && way.dot(way) < least) {
+            least = way.dot(way);
+            nearest = other;
+        }
+    return nearest;
+}
+
+// The node that lies the straightest on the way on from one to another; -1 when none does so.
+int findStraightOn(int from, int to, auto&& nodes, double straightest, const TripletYOLVector& vertices) {
+    const TripletD layer = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
+    int best = -1;
+    for (const auto node : nodes)
+        if (const TripletD way = wayTo(vertices[size_t(node)], vertices[size_t(to)]);
+            way.dot(layer) > straightest * way.length() * layer.length()) {
+            straightest = way.dot(layer) / (way.length() * layer.length());
+            best = int(node);
+        }
+    return best;
+}
+
+// How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
+// beyond tell; `inwards` is the way to their near side.
+double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
+    constexpr double slanted = 0.1, faint = 1e-4;
+    const TripletD layer = field.layers().flatten(inwards);
+    const TripletD change = field.flat().slopeAt(layer) - field.flat().slope;
+    const double square = layer.dot(layer), bend = change.dot(layer),
+                 slope = std::max(field.slope().length(), field.flat().bend() * std::sqrt(square)),
+                 least = square * (slanted * change.dot(change) + faint * slope * slope);
+    const auto depthOf = [&](const ValueAt& place) {
+        return field.layers().flatten(place.offset, place.lift).dot(layer) / square;
+    };
+    double nearest = DBL_MAX; // these are among those that the field comes from
+    for (const ValueAt& place : beyond)
+        nearest = std::min(nearest, depthOf(place));
+    double off = 0, squares = 0;
+    for (const ValueAt& place : beyond) {
+        const double bent = (depthOf(place) - nearest) * (depthOf(place) - 0.5) / 2; // by a bend of 1 from there on
+        off += bent * (place.value - field.valueAt(place.offset, place.lift));
+        squares += bent * bent;
+    }
+    return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
+}
+
+// How much of it goes on to the side: all where it fades as in a boundary layer, nothing beside a jump, and less where
+// it grows inwards, as a wave does that has none on the side.
+double findShare(double bendInside) {
+    return std::clamp(std::min(3.5 * bendInside, 2.6 - 1.4 * bendInside), 0., 1.);
+}
+
+} // namespace
+
+SideSlopes::List SideSlopes::keep(const auto& numbers) {
+    void* const memory = memory_.local().allocate(numbers.size() * sizeof(uint32_t), alignof(uint32_t));
+    auto* const list = static_cast<uint32_t*>(memory);
+    std::ranges::copy(numbers, list);
+    return {list, numbers.size()};
+}
+
+SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values) : values_(values) {
+    if (mesh.hasUndefinedVertices())
+        return;
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::vector<DomainGeometry::ElementFace> sides;
+    const ScratchList<char> places = findPlaces(mesh, joints, sides);
+    const SideBends bends(mesh, sides);
+    collectNodesAt(besideSide, places, nexts_);
+    collectNodesAt(onSide, places, sides_);
+    const int farther = values == Values::inElements ? 2 : hasPyramids(mesh) ? 1 : 0;
+    ScratchList<char> withNeighbours;
+    std::span<const char> isWanted = places;
+    for (int step = 0; step < farther; ++step)
+        isWanted = withNeighbours = addNeighbours(mesh, isWanted);
+    const ElementsAround around(mesh, isWanted);
+    describeNexts(bends, places, vertices, around);
+    if (values == Values::inElements)
+        findAnchorsInside(joints, places, vertices, around);
+    findNearestNexts(places, vertices, around);
+    findFartherNexts(vertices, around);
+}
+
+void SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
+                               const ElementsAround& around) {
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes, inner, side;
+        std::vector<uint32_t> elements;
+        for (size_t i = begin; i < end; ++i) {
+            Next& next = nexts_[i];
+            next.like = uint32_t(i);
+            collectNodes(around, next.node, nodes);
+            const bool areFew = nodes.size() < fewest;
+            if (areFew)
+                addFartherNodes(around, nodes);
+            side.clear();
+            std::ranges::copy_if(nodes, std::back_inserter(side),
+                                 [&](int node) { return places[size_t(node)] == onSide; });
+            next.layers = bends.find(next.node, around, side);
+            if (values_ == Values::inElements && next.layers.isBent())
+                judgeBend(next, bends, nodes, vertices, around);
+            if (values_ == Values::inElements && areFew && !next.layers.isBent())
+                collectNodes(around, next.node, nodes);
+            next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
+            if (next.trust < 1 && showLayers(around, next.node, values_)) {
+                next.layers = bends.findCut(next.node, around);
+                next.isCut = next.layers.isBent();
+            }
+            const auto findInner = [&] {
+                inner.clear();
+                std::ranges::copy_if(nodes, std::back_inserter(inner),
+                                     [&](int node) { return places[size_t(node)] != onSide && node != next.node; });
+            };
+            findInner();
+            if (values_ == Values::atVertices) {
+                next.anchor = next.node;
+                next.places = keep(nodes);
+                next.inner = keep(inner);
+                continue;
+            }
+            elements.clear();
+            collectElements(around, nodes, elements);
+            next.places = keep(elements);
+            next.anchor = findNearest(next.node, inner, places, vertices);
+            if (next.anchor >= 0) { // those beside the side have no better slopes than the side
+                collectNodes(around, next.anchor, nodes);
+                findInner();
+            } else
+                inner.push_back(next.node);
+            next.inner = keep(inner);
+        }
+    });
+}
+
+// Where a layer is bent by much of its height within an element, how deep the centre of that lies tells less than how
+// it lies among its nodes. Layers that are thinner still don't go on by their bend, unless their nodes don't lie above
+// each other, see MeshSides.
+void SideSlopes::judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
+                           const TripletYOLVector& vertices, const ElementsAround& around) {
+    constexpr double little = 0.02, much = 0.2, most = 0.5;
+    const double bend = bends.findBendWithinElements(next.layers, around, next.node);
+    const bool isAslant = std::ranges::any_of(around.at(next.node), [&](uint32_t element) {
+        return liesAslant(findAxis(around[element], vertices), next.layers);
+    });
+    next.isBentWithin = bend > little && (bend < most || isAslant) && tellDepths(around, nodes, next.layers, vertices);
+    if (bend > much && !next.isBentWithin)
+        next.layers = {};
+}
+
+void SideSlopes::findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
+                                   const TripletYOLVector& vertices, const ElementsAround& around) {
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
+                nexts_[i].beyond = keep(around.at(node));
+    });
+    borrowAnchors(vertices);
+    findAnchorsInSlices(places, vertices, around);
+    // Two elements from side to side don't tell how a field bends between them.
+    const auto isInTwoLayers = [&](const Next& next) {
+        return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
+                   const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                   return leadsAcross(way, next.layers);
+               });
+    };
+    for (Next& next : nexts_)
+        if (isInTwoLayers(next) || std::ranges::binary_search(joints, next.anchor))
+            next.layers.countByArea();
+}
+
+void SideSlopes::findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices,
+                                  const ElementsAround& around) {
+    parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        std::vector<uint32_t> found;
+        for (size_t i = begin; i < end; ++i) {
+            nodes.clear();
+            for (const uint32_t element : around.at(sides_[i].node))
+                std::ranges::copy_if(nodesOf(around[element]), std::back_inserter(nodes),
+                                     [&](int node) { return places[size_t(node)] == besideSide; });
+            makeUnique(nodes);
+            found.clear();
+            for (const int node : nodes)
+                found.push_back(uint32_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin()));
+            keepNearest(sides_[i], found, vertices);
+        }
+    });
+}
+
+// The node right behind the anchor; -1 when there is none.
+int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
+    return next.anchor < 0 || next.isCut ? -1 : findStraightOn(next.node, next.anchor, next.inner, 0.5, vertices);
+}
+
+// In edges and corners all neighbours may lie beside a side, too: theirs will do.
+void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (uint32_t i = 0; i < nexts_.size(); ++i) {
+        const auto squareTo = [&](const Next& other) {
+            const Triplet way = vertices[size_t(other.anchor)] - vertices[size_t(nexts_[i].node)];
+            return way.dot(way);
+        };
+        const Next* nearest = nullptr;
+        if (nexts_[i].anchor < 0)
+            for (const uint32_t node : nexts_[i].inner)
+                if (const Next* other = std::ranges::lower_bound(nexts_, int(node), {}, &Next::node);
+                    other->anchor >= 0 && (!nearest || squareTo(*other) < squareTo(*nearest)))
+                    nearest = other;
+        if (nearest)
+            found.emplace_back(i, uint32_t(nearest - nexts_.begin()));
+    }
+    for (const auto& [to, from] : found) {
+        nexts_[to].anchor = nexts_[from].anchor;
+        nexts_[to].inner = nexts_[from].inner;
+        nexts_[to].like = from;
+    }
+}
+
+// In a slice of two or three elements all nodes lie beside its sides, which cut the layers. Below a wall the next one
+// inside will do, though, when it has fewer nodes on sides around it. Thick layers do better without: what flows
+// through all of them tells how a field goes on.
+void SideSlopes::findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
+                                     const ElementsAround& around) {
+    const auto findInside = [&](const Next& next) {
+        int nearest = -1;
+        double least = DBL_MAX;
+        for (const uint32_t node : next.inner)
+            if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                way.length() < least && leadsAcross(way, next.layers)) {
+                least = way.length();
+                nearest = int(node);
+            }
+        return nearest;
+    };
+    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes, inside;
+        for (size_t i = begin; i < end; ++i) {
+            Next& next = nexts_[i];
+            const int anchor = next.anchor < 0 && next.isCut ? findInside(next) : -1;
+            if (anchor < 0)
+                continue;
+            collectNodes(around, next.node, nodes);
+            collectNodes(around, anchor, inside);
+            if (std::ranges::count_if(inside, isOnSide) >= std::ranges::count_if(nodes, isOnSide))
+                continue;
+            next.anchor = anchor;
+            std::erase_if(inside, [&](int node) { return isOnSide(node) || node == next.node; });
+            next.inner = keep(inside);
+        }
+    });
+}
+
+void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
+    constexpr int farthest = 3;
+    const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
+    std::vector<Side> open;
+    for (int step = 0; step < farthest && !nexts_.empty(); ++step) {
+        open.clear();
+        std::ranges::copy_if(sides_, std::back_inserter(open), [](const Side& side) { return side.nexts.empty(); });
+        parallelFor(open.size(), 256, [&](size_t begin, size_t end) {
+            std::vector<int> nodes, beside;
+            std::vector<uint32_t> found;
+            for (size_t i = begin; i < end; ++i) {
+                collectNodes(around, open[i].node, nodes);
+                found.clear();
+                beside.clear();
+                for (const int node : nodes)
+                    for (const Side& other : findSide(node))
+                        if (!other.nexts.empty()) {
+                            found.insert(found.end(), other.nexts.begin(), other.nexts.end());
+                            beside.push_back(node);
+                        }
+                open[i].beside = keep(beside);
+                keepNearest(open[i], found, vertices);
+            }
+        });
+        for (const Side& side : open)
+            findSide(side.node).front() = side;
+    }
+}
+
+void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) {
+    constexpr float near = 1.2f;
+    const auto squareTo = [&](uint32_t next) {
+        const Triplet way = vertices[size_t(nexts_[next].node)] - vertices[size_t(side.node)];
+        return way.dot(way);
+    };
+    makeUnique(nexts);
+    float least = FLT_MAX;
+    for (const uint32_t next : nexts)
+        least = std::min(least, squareTo(next));
+    std::erase_if(nexts, [&](uint32_t next) { return !(squareTo(next) <= near * least); });
+    side.nexts = keep(nexts);
+}
+
+SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const TripletYOLVector& slopes,
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> beyond) const {
+    constexpr double faint = 0.1, fainter = 1e-3, smooth = 0.4, rough = 0.8;
+    const auto wayToNode = [&](size_t node) { return wayTo(vertices[node], vertices[size_t(next.node)]); };
+    // Beside a jump the slopes of the others don't go on in the same way.
+    double off = 0, all = 0, along = 0, bends = 0;
+    for (const uint32_t node : next.inner) {
+        if (slopes[node].isUndefined())
+            continue;
+        const TripletD way = wayToNode(node), expected = field.slopeAt(way), change = expected - field.slope(),
+                       difference = TripletD(slopes[node]) - expected;
+        const double rounding = fainter * field.flat().bend() * way.length();
+        off += difference.dot(difference);
+        all += change.dot(change) + faint * faint * field.slope().dot(field.slope()) + rounding * rounding;
+        along += difference.dot(change);
+        bends += change.dot(change) + rounding * rounding;
+    }
+    const double part = off > 0 ? std::sqrt(off / all) : 0;
+    // Slopes are half a layer behind. More bend by them counts less: uneven meshes have some of it, too.
+    const double more = bends > 0 ? along / bends : 0;
+    const double bendInside = !beyond.empty() ? findBendInside(field, wayToNode(size_t(next.anchor)), beyond)
+                                              : 1 + (more > 0 ? 1.2 : 2) * more;
+    // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
+    // large beside what the slopes change by within a thin layer.
+    if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined()) {
+        // They are means along the layer, too: the more so, the more cells they come from.
+        const double share = (values_ == Values::atVertices ? 0.7 : 1.1) / static_cast<double>(next.inner.count);
+        TripletD expected = field.slopeAt(wayToNode(size_t(next.anchor)));
+        for (const uint32_t node : next.layers.isBent() ? next.inner : List{})
+            expected += field.changeAlong(wayToNode(node)) * share;
+        field.addSlope(TripletD(slopes[size_t(next.anchor)]) - expected);
+    }
+    const double trust = std::clamp((rough - part) / (rough - smooth), 0., 1.);
+    return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
+}
+
+void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
+                        const std::vector<FaceValue>& onFaces) const {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const NumberedElements elements(mesh);
+    SharedArray<Field> fields(nexts_.size());
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<float> values;
+        std::vector<ValueAt> places, beyond;
+        for (size_t i = begin; i < end; ++i) {
+            const Next& next = nexts_[i];
+            fields[i].bendInside = 1;
+            if ((next.trust == 0 && !next.isCut) || slopes[size_t(next.node)].isUndefined())
+                continue;
+            const Triplet& origin = vertices[size_t(next.node)];
+            const auto liftOf = [&](uint32_t element) {
+                return next.isBentWithin ? findLift(elements[element], vertices, TripletD(origin), next.layers) : 0;
+            };
+            const auto placeOf = [&](uint32_t number, float value) -> ValueAt {
+                if (values_ == Values::atVertices)
+                    return {wayTo(vertices[number], origin), value};
+                return {wayToCentre(elements[number], vertices, TripletD(origin)), value, liftOf(number)};
+            };
+            const auto collect = [&](const List& numbers, std::vector<ValueAt>& found) {
+                values.resize(numbers.count);
+                read({numbers.numbers, numbers.count}, values);
+                found.clear();
+                for (size_t k = 0; k < values.size(); ++k)
+                    if (isDefined(values[k]))
+                        found.push_back(placeOf(numbers.numbers[k], values[k]));
+            };
+            collect(next.beyond, beyond);
+            collect(next.places, places);
+            for (const uint32_t place : next.places)
+                for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
+                    places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
+            if (places.empty())
+                continue;
+            const BentField field(places, next.layers);
+            fields[i] = findField(next, field, slopes, vertices, beyond);
+        }
+    });
+    const auto trustIn = [&](size_t next, const TripletD& way) {
+        constexpr double aslant = 0.5;
+        const Field& field = fields[next];
+        const bool isAlong = std::abs(way.dot(field.aroundNext.layers().across())) <= aslant * way.length();
+        return (isAlong ? field.trustAlong : field.trust) * findShare(fields[nexts_[next].like].bendInside);
+    };
+    std::vector<Triplet> found(sides_.size());
+    parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Side& side = sides_[i];
+            found[i] = slopes[size_t(side.node)];
+            if (found[i].isUndefined() || side.nexts.empty())
+                continue;
+            const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
+            TripletD slope = start;
+            for (const uint32_t next : side.nexts) {
+                const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
+                const BentField& field = fields[next].aroundNext;
+                const TripletD change = field.changeByArea(way);
+                TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
+                slope += step * (1 / static_cast<double>(side.nexts.count));
+            }
+            found[i] = Triplet(slope);
+        }
+    });
+    parallelFor(sides_.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            slopes[size_t(sides_[i].node)] = found[i];
+    });
+    parallelFor(values_ == Values::inElements ? nexts_.size() : 0, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (Triplet& slope = slopes[size_t(nexts_[i].node)]; !slope.isUndefined())
+                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(i, {}));
+    });
+}
+
+} // namespace yol

@@ -1,0 +1,246 @@
+#include "Corvane/src/gradients/StickingFlow.h"
+
+#include "Corvane/src/gradients/MovingWalls.h"
+#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OuterFaces.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <array>
+#include <cfloat>
+#include <cmath>
+#include <deque>
+#include <optional>
+
+namespace yol {
+
+namespace {
+
+using Face = DomainGeometry::ElementFace;
+
+// The cell behind a face of a wall, seen from the middle of that.
+struct CellAtWall {
+    CellAtWall() = default;
+    CellAtWall(const Face& face, const TripletYOLVector& vertices) : face(face) {
+        const auto& [cell, side] = face;
+        const TripletD out(cell.getAreaVectorForFace(side, vertices));
+        area = out.length();
+        if (!(area > 0))
+            return;
+        inwards = out * (-1 / area);
+        const TripletD middle = FacePolygon(cell.getFace(side), cell.getVertices(), vertices.data()).centreOfArea(),
+                       way = wayToCentre(cell, vertices, middle);
+        depth = way.dot(inwards);
+        below = middle + way - inwards * depth;
+    }
+
+    template <class F>
+    void forNodes(bool areOnWall, F visit) const {
+        const Shape& cell = face.element;
+        const auto isOnWall = [&](int node) {
+            return std::ranges::any_of(cell.getFace(face.side),
+                                       [&](LocalNode corner) { return cell.getVertex(corner) == node; });
+        };
+        for (const int node : nodesOf(cell))
+            if (isOnWall(node) == areOnWall)
+                visit(node);
+    }
+    TripletD meanOf(const TripletYOLVector& values, bool areOnWall) const {
+        TripletD sum;
+        double count = 0;
+        forNodes(areOnWall, [&](int node) {
+            sum += TripletD(values[size_t(node)]);
+            ++count;
+        });
+        return sum * (1 / count);
+    }
+
+    Face face;
+    double area = 0, depth = 0; // the latter: of the cell's centre, 0 when it isn't known
+    TripletD inwards, below;    // of length 1; where the centre lies straight above the wall
+    TripletD slope;
+};
+
+class Viscosity {
+  public:
+    Viscosity(const ScalarVariable& viscosity, const DomainGeometry& mesh)
+        : atNodes_(viscosity.getFloatValues()), inCells_(viscosity, mesh) {}
+
+    // How many times as viscous as in a cell the flow is behind it, seen from the wall; 1 where nothing tells it.
+    double findThickening(const CellAtWall& cell) const {
+        double behind = 0, inCell = 0;
+        cell.forNodes(false, [&](int node) {
+            behind += double(atNodes_[size_t(node)]);
+            inCell += double(inCells_[cell.face.element].x());
+        });
+        const bool areDefined = isDefined(float(behind)) && isDefined(float(inCell));
+        return areDefined && behind > 0 && inCell > 0 ? behind / inCell : 1;
+    }
+
+  private:
+    const FloatYOLVector& atNodes_;
+    const ElementValues inCells_;
+};
+
+// What the slope between a wall and the first cell lacks of that on the wall itself, by the slopes that the cells tell
+// there and behind the first one. It is another as far as the flow bends on the way to the cell's centre. How it bends
+// farther inside tells that only where it leads to the speed on the wall.
+double findLacking(double direct, double atWall, double behind) {
+    const double inCell = (atWall + behind) / 2, bend = (atWall - inCell) / 2,
+                 off = std::abs(direct - (atWall + inCell) / 2);
+    return std::copysign(std::max(std::abs(bend) - off, 0.), bend);
+}
+
+// Into the flow, from `onWall` there. `slopes`: as the cells tell them. Where the viscosity changes, the slope does,
+// too, while the shear stress goes on evenly: what the viscosity alone can explain doesn't count.
+double findSlope(const CellAtWall& cell, double value, double onWall, const TripletYOLVector& slopes,
+                 double thickening) {
+    const double direct = (value - onWall) / cell.depth, atWall = cell.meanOf(slopes, true).dot(cell.inwards),
+                 behind = cell.meanOf(slopes, false).dot(cell.inwards), bySlope = findLacking(direct, atWall, behind),
+                 byStress = findLacking(direct, atWall / thickening, behind * thickening);
+    return direct +
+           (bySlope * byStress > 0 ? std::copysign(std::min(std::abs(bySlope), std::abs(byStress)), bySlope) : 0);
+}
+
+// What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
+// it: where the wall turns, its speed changes along that, too. `halfway`: to that centre, with half of the change in
+// speed.
+struct ValuesAtWall {
+    double here, x, y, z, halfway;
+};
+
+std::vector<ValuesAtWall> findOnWall(const std::vector<CellAtWall>& cells, const VelocityInCells& velocity,
+                                     const RigidMotion& motion) {
+    const ElementValues inCells(velocity.formula.getVelocity(), velocity.mesh);
+    std::vector<VelocityFormula::Point> points;
+    points.reserve(5 * cells.size());
+    for (const CellAtWall& cell : cells) {
+        for (const TripletD& way : {TripletD(), TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)}) {
+            const TripletD place = cell.below + way * cell.depth;
+            points.push_back({place, motion.at(place)});
+        }
+        points.push_back({cell.below + cell.inwards * (cell.depth / 2),
+                          (motion.at(cell.below) + TripletD(inCells[cell.face.element])) * 0.5});
+    }
+    const std::vector<double> values = velocity.formula.evaluate(points);
+    std::vector<ValuesAtWall> onWall(cells.size());
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const double* const ofCell = &values[5 * i];
+        onWall[i] = {ofCell[0], ofCell[1], ofCell[2], ofCell[3], ofCell[4]};
+    }
+    return onWall;
+}
+
+// Whether a formula goes evenly from the wall to the first cells. A flow angle has no value where the flow rests, and
+// the square of a speed has no slope there: what these are on the wall doesn't tell how they change beside it.
+bool isEven(const std::vector<CellAtWall>& cells, const std::vector<ValuesAtWall>& onWall,
+            const ValueInElement& inCells) {
+    double change = 0, bend = 0;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const auto& [here, x, y, z, halfway] = onWall[i];
+        if (!std::ranges::all_of(std::array{here, x, y, z, halfway},
+                                 [](double value) { return isDefined(float(value)); }))
+            return false;
+        const auto inCell = double(inCells(cells[i].face.element));
+        change += cells[i].area * std::abs(inCell - here);
+        bend += cells[i].area * std::abs(halfway - (here + inCell) / 2);
+    }
+    return bend <= change / 8;
+}
+
+// Those of a wall that moves so, with the slopes there; none when the flow doesn't stick to it.
+std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
+                                     const std::optional<RigidMotion>& motion) {
+    if (!motion)
+        return {};
+    const DomainGeometry& mesh = velocity.mesh;
+    const auto isKnown = [&](int node) { return !velocity.slopes[size_t(node)].isUndefined(); };
+    std::vector<Face> faces;
+    forFaces(mesh, wall, [&](const Face& face, const std::vector<int>&) {
+        if (isDefined(velocity.inCells(face.element)) && std::ranges::all_of(nodesOf(face.element), isKnown))
+            faces.push_back(face);
+    });
+    std::vector<CellAtWall> cells(faces.size());
+    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            cells[i] = CellAtWall(faces[i], mesh.getVertices());
+    });
+    std::erase_if(cells, [](const CellAtWall& cell) { return !(cell.depth > 0); });
+    const std::vector<ValuesAtWall> onWall = findOnWall(cells, velocity, *motion);
+    if (!isEven(cells, onWall, velocity.inCells))
+        return {};
+    const std::optional<Viscosity> viscosity =
+        velocity.viscosity ? std::optional<Viscosity>(std::in_place, *velocity.viscosity, mesh) : std::nullopt;
+    parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            CellAtWall& cell = cells[i];
+            const auto& [here, x, y, z, halfway] = onWall[i];
+            const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
+            const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes,
+                                             viscosity ? viscosity->findThickening(cell) : 1);
+            cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
+        }
+    });
+    return cells;
+}
+
+// Gives the slopes on the outer faces.
+TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& walls) {
+    const DomainGeometry& mesh = velocity.mesh;
+    std::vector<CellAtWall> cells;
+    for (size_t i = 0; i < walls.getFaceSets().size(); ++i)
+        std::ranges::copy(findSticking(velocity, walls.getFaceSets()[i], walls.findMotion(i)),
+                          std::back_inserter(cells));
+    if (cells.empty())
+        return {};
+
+    TripletYOLVector onFaces = OuterFaces::findMeans(mesh, velocity.slopes);
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const NumberedElements numbers(mesh);
+    struct Corner {
+        int node;
+        uint32_t cell;
+    };
+    std::vector<Corner> corners;
+    for (uint32_t i = 0; i < cells.size(); ++i) {
+        const auto& [element, side] = cells[i].face;
+        if (const size_t face = outer.find({numbers.numberOf(element), side}); face < onFaces.size()) // a baffle isn't
+            onFaces[face] = Triplet(cells[i].slope);
+        cells[i].forNodes(true, [&](int node) { corners.push_back({node, i}); });
+    }
+    std::ranges::stable_sort(corners, {}, &Corner::node);
+    for (size_t first = 0, last = 0; first < corners.size(); first = last) {
+        TripletD sum;
+        double area = 0;
+        for (; last < corners.size() && corners[last].node == corners[first].node; ++last) {
+            const uint32_t cell = corners[last].cell;
+            sum += cells[cell].slope * cells[cell].area;
+            area += cells[cell].area;
+        }
+        velocity.slopes[size_t(corners[first].node)] = Triplet(sum * (1 / area));
+    }
+    return onFaces;
+}
+
+} // namespace
+
+std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
+                                           std::set<std::string>& doubtful) {
+    MovingWalls::Wholes wholes;
+    std::deque<MovingWalls> walls;
+    for (const VelocityInCells& velocity : velocities)
+        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, results, wholes);
+    std::vector<TripletYOLVector> onFaces;
+    for (size_t i = 0; i < walls.size(); ++i) {
+        onFaces.push_back(correctSlopes(velocities[i], walls[i]));
+        doubtful.insert(walls[i].getDoubtful().begin(), walls[i].getDoubtful().end());
+    }
+    return onFaces;
+}
+
+} // namespace yol
