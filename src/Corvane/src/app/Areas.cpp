@@ -17,6 +17,7 @@
 #include "Corvane/src/regions/RegionsArea.h"
 #include "Corvane/src/reports/ReportsArea.h"
 #include "Corvane/src/session/SessionArea.h"
+#include "Corvane/src/sides/SidesArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
 #include "Corvane/src/structure/StructureArea.h"
@@ -53,6 +54,7 @@ void registerAreas() {
     IQHCorvane::clearQueryFunctions();
     registerCommands();
     registerStore();
+    registerSides();
     registerRegions();
     registerVariables();
     registerViews();

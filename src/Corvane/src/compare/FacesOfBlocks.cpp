@@ -1,8 +1,8 @@
 #include "Corvane/src/compare/FacesOfBlocks.h"
 
+#include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 

@@ -1,8 +1,8 @@
 #include "Corvane/src/formulas/ElementExpressions.h"
 
 #include "Corvane/src/formulas/PostDomainVariableProvider.h"
+#include "Corvane/src/sides/Turn.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/Turn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/parallelFor.h"

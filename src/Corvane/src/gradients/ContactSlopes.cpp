@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/ContactSlopes.h"
 
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/ConductivityOfDomain.h"
+#include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/StoredHeat.h"
 #include "Corvane/src/gradients/ThinLayers.h"
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/NumberedElements.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/Eddies.h"
 
+#include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/ElementsAround.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 

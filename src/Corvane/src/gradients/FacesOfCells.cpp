@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/FacesOfCells.h"
 
-#include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/sides/ElementRows.h"
 #include "yol/Geometry/FacePolygon.h"
 
 #include <numeric>

@@ -8,9 +8,9 @@
 #include "Corvane/src/gradients/LayersUnderEddies.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
-#include "Corvane/src/store/ConductivityOfDomain.h"
-#include "Corvane/src/store/findPassedFaceSets.h"
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/ConductivityOfDomain.h"
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 

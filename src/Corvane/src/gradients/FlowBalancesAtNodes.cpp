@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "yol/Geometry/ElementSlopes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/NumberedElements.h"
 
 namespace yol {
 

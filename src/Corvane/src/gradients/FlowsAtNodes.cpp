@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/HeatOfLayers.h"
 #include "Corvane/src/gradients/SideCells.h"
-#include "Corvane/src/store/LinearFit.h"
-#include "Corvane/src/store/RelativeConductivities.h"
+#include "Corvane/src/sides/LinearFit.h"
+#include "Corvane/src/sides/RelativeConductivities.h"
 
 #include <algorithm>
 #include <cmath>

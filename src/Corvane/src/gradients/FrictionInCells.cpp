@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/FrictionInCells.h"
 
-#include "Corvane/src/store/LinearFit.h"
+#include "Corvane/src/sides/LinearFit.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>

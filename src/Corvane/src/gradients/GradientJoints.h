@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/gradients/GradientSums.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 namespace yol {
 

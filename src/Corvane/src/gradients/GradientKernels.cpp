@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/GradientKernels.h"
 
 #include "Corvane/src/gradients/LayerSlopes.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"

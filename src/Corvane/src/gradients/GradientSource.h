@@ -2,9 +2,9 @@
 
 #include "Corvane/src/gradients/MeshSides.h"
 #include "Corvane/src/gradients/SideSlopes.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/Turn.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/Turn.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/LinearFit.h"
+#include "Corvane/src/sides/LinearFit.h"
 #include "yol/DataHandling/WeightedSum.h"
 
 #include <vector>

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/GradientSides.h"
 #include "Corvane/src/gradients/JointRims.h"
-#include "Corvane/src/store/forMeshes.h"
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/forMeshes.h"
+#include "Corvane/src/sides/LastUsed.h"
 
 #include <functional>
 

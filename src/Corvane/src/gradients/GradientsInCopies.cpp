@@ -4,7 +4,7 @@
 #include "Corvane/src/gradients/GradientSides.h"
 #include "Corvane/src/gradients/PeriodicCopies.h"
 #include "Corvane/src/gradients/Plates.h"
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {

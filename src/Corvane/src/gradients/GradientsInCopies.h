@@ -2,7 +2,7 @@
 
 #include "Corvane/src/gradients/GradientTask.h"
 #include "Corvane/src/gradients/SectorCopies.h"
-#include "Corvane/src/store/PeriodicNodes.h"
+#include "Corvane/src/sides/PeriodicNodes.h"
 
 namespace yol {
 

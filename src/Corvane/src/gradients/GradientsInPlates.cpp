@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/GradientsInPlates.h"
 
 #include "Corvane/src/gradients/Plates.h"
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "yol/Error/UserMsg.h"
 
 namespace yol {

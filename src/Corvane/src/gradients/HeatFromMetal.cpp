@@ -2,7 +2,7 @@
 
 #include "Corvane/src/gradients/FlowBesideMetal.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/WallFilms.h"
+#include "Corvane/src/sides/WallFilms.h"
 
 namespace yol {
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/HeatsAtNodes.h"
 
 #include "Corvane/src/gradients/StoredShare.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "yol/Geometry/ShapeTables.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"

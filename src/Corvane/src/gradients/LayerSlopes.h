@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/gradients/QuadraticFit.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 
 #include <functional>
 #include <optional>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/gradients/NodeSteps.h"
-#include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 #include <memory>
 

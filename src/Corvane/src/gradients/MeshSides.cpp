@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/MeshSides.h"
 
 #include "Corvane/src/gradients/NarrowGaps.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 

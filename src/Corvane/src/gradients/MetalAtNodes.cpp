@@ -3,7 +3,7 @@
 #include "Corvane/src/gradients/FlowBesideMetal.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/TemperatureAtNodes.h"
-#include "Corvane/src/store/ConductivityOfDomain.h"
+#include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 #include <cmath>

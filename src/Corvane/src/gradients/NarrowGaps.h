@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/sides/ElementRows.h"
 
 namespace yol {
 

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/FlowsAtNodes.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/OuterFaces.h"
 
 #include <cmath>
 

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/GuessedHeat.h"
 #include "Corvane/src/gradients/TemperatureAtNodes.h"
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 #include <optional>
 

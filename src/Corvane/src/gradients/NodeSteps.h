@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/SharedNodes.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/gradients/MeshOfParts.h"
-#include "Corvane/src/store/PeriodicNodes.h"
+#include "Corvane/src/sides/PeriodicNodes.h"
 
 namespace yol {
 

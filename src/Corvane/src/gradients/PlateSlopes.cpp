@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/PlateSlopes.h"
 
 #include "Corvane/src/gradients/GradientSums.h"
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 #include <functional>
 

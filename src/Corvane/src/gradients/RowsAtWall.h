@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/RigidMotion.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/RigidMotion.h"
 
 #include <functional>
 #include <optional>

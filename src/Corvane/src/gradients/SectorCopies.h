@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Corvane/src/store/SharedNodes.h"
-#include "Corvane/src/store/ThinSector.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/ThinSector.h"
 
 #include <algorithm>
 #include <memory>

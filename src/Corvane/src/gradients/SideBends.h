@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/gradients/LayerBend.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/store/ElementsAround.h"
 
 namespace yol {
 

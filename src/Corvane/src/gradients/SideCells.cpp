@@ -1,7 +1,7 @@
 #include "Corvane/src/gradients/SideCells.h"
 
-#include "Corvane/src/store/ElementRows.h"
-#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/OuterFaces.h"
-#include "Corvane/src/store/PeriodicNodes.h"
+#include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/OuterFaces.h"
+#include "Corvane/src/sides/PeriodicNodes.h"
 
 namespace yol {
 

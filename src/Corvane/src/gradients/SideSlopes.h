@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/gradients/BentField.h"
+#include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/store/ElementsAround.h"
 #include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>

@@ -1,8 +1,8 @@
 #include "Corvane/src/gradients/SidesAtNodes.h"
 
 #include "Corvane/src/gradients/SideCells.h"
-#include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/OuterFaces.h"
 
 #include <tbb/parallel_sort.h>
 

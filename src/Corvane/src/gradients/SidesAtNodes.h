@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/gradients/TemperatureAtNodes.h"
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 namespace yol {
 

@@ -1,8 +1,8 @@
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 
 #include "Corvane/src/gradients/SideCells.h"
-#include "Corvane/src/store/LinearFit.h"
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/LinearFit.h"
+#include "Corvane/src/sides/NumberedElements.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
 
 #include "Corvane/src/gradients/GradientTask.h"
-#include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/LinearFit.h"
-#include "Corvane/src/store/WallCells.h"
+#include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/LinearFit.h"
+#include "Corvane/src/sides/WallCells.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 

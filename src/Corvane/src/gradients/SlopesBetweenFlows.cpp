@@ -2,8 +2,8 @@
 
 #include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/NumberedElements.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/UnlikeFlows.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/UnlikeFlows.h"
 
 #include <functional>
 

@@ -2,9 +2,9 @@
 
 #include "Corvane/src/gradients/FacesOfCells.h"
 #include "Corvane/src/gradients/HeatThroughFace.h"
-#include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/LinearFit.h"
-#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/LinearFit.h"
+#include "Corvane/src/sides/OuterFaces.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 

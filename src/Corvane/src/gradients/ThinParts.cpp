@@ -3,7 +3,7 @@
 #include "Corvane/src/gradients/FacesOfCells.h"
 #include "Corvane/src/gradients/HeatThroughFace.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/NumberedElements.h"
 
 #include <cmath>
 #include <limits>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/sides/OuterFaces.h"
 
 #include <functional>
 

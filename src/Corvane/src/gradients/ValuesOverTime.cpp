@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/ValuesOverTime.h"
 
-#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/store/readInElements.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"

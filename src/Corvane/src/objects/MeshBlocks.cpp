@@ -1,10 +1,10 @@
 #include "Corvane/src/objects/MeshBlocks.h"
 
+#include "Corvane/src/sides/SelfTouching.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SelfTouching.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"

@@ -8,7 +8,7 @@
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/objects/WidthAcross.h"
 #include "Corvane/src/regions/DrawnGeometry.h"
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"

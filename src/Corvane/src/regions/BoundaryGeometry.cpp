@@ -1,8 +1,8 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
-#include "Corvane/src/store/BoundaryValues.h"
+#include "Corvane/src/sides/BoundaryValues.h"
+#include "Corvane/src/sides/SharpEdges.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/SharpEdges.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/TurnedVectors.h"
 

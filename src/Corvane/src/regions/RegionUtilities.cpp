@@ -1,8 +1,8 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/sides/UntoldBoundaries.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "Corvane/src/store/UntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"

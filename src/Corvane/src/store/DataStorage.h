@@ -86,6 +86,16 @@ class DataStorage : public DataStorageBase {
     void clearVariables() { clearVariables(ClearAllVariables); }
     void clearVariables(int filter, const std::string& domain = ""); // of one domain, or of all
 
+    // What a domain has of a variable whose values lie in the elements of a case.
+    struct Field {
+        const DomainGeometry* mesh;
+        Variable* variable;
+        bool hasNodes; // with values at them, which others take where they touch it
+    };
+    // Gives the nodes and the boundaries their values, in all domains together, as these may touch.
+    using Scattering = void(const std::vector<Field>& fields, TROVDIImp& results);
+    void setScattering(Scattering* scattering) { scattering_ = scattering; }
+
     void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names, where they have changed
 
     // --- Flows
@@ -121,6 +131,7 @@ class DataStorage : public DataStorageBase {
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     OpenCases* cases_ = nullptr;
+    Scattering* scattering_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
     struct UserVariableFile {
         FileStamp stamp;

@@ -5,11 +5,8 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/goOnToJoints.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
-#include "Corvane/src/store/ScatterToFace.h"
-#include "Corvane/src/store/ScatterToNode.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -161,20 +158,9 @@ std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, con
     return variable;
 }
 
-// Domains of a case may share nodes, so all of them get their values together.
 void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    ScatterToNode toNodes(results);
-    ScatterToFace toFaces(results);
-    std::vector<Variable*> inElements;
-    const auto add = [&](const std::string& path, Variable& values) {
-        const DomainGeometry& mesh = *getDomainGeometry(path);
-        toNodes.add(mesh, values);
-        toFaces.add(mesh, values);
-        if (!values.getElementSetNames().empty() && values.getFaceSetNames().empty())
-            inElements.push_back(&values);
-    };
-    add(domain, variable);
+    std::vector<Field> fields{{getDomainGeometry(domain), &variable, false}};
     const std::string& name = variable.getName();
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         if (path == domain || !ResGeometricZAQObject::findReady(path))
@@ -190,21 +176,16 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
             setVariable(std::move(read));
             other = getVariableIter({name, path});
         }
-        if (other->second->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-            add(path, *other->second);
-        else if (!other->second->isUndef(VarType::Conservative))
-            toNodes.addFinished(*getDomainGeometry(path), *other->second);
+        const bool hasNodes = other->second->getSize(VarType::Conservative, VarLocation::Vertex) > 0;
+        if (!hasNodes || !other->second->isUndef(VarType::Conservative))
+            fields.push_back({getDomainGeometry(path), other->second.get(), hasNodes});
     }
-    toNodes.scatter();
-    {
-        struct Shown { // also when the user stops it
-            Shown(std::vector<Variable*>& all, Variable& one) : list(all) { list.push_back(&one); }
-            ~Shown() { list.pop_back(); }
-            std::vector<Variable*>& list;
-        } const shown(beingMade_, variable);
-        goOnToJoints(inElements, results);
-    }
-    toFaces.scatter();
+    const struct Shown { // also when the user stops it
+        Shown(std::vector<Variable*>& all, Variable& one) : list(all) { list.push_back(&one); }
+        ~Shown() { list.pop_back(); }
+        std::vector<Variable*>& list;
+    } shown(beingMade_, variable);
+    scattering_(fields, results);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.

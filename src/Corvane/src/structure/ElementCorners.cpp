@@ -1,6 +1,6 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
-#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/structure/FacesApart.h"
 #include "Corvane/src/variables/isPressedByCells.h"
 #include "yol/DataHandling/WeightedSum.h"

@@ -1,6 +1,6 @@
 #include "Corvane/src/structure/MetalBehind.h"
 
-#include "Corvane/src/store/BoundaryValues.h"
+#include "Corvane/src/sides/BoundaryValues.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/OpenCases.h"

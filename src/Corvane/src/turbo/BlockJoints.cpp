@@ -1,7 +1,7 @@
 #include "Corvane/src/turbo/BlockJoints.h"
 
-#include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"

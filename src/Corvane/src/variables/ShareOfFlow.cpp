@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/ShareOfFlow.h"
 
+#include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/StationaryFrame.h"

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/regions/DrawnGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
+#include "Corvane/src/sides/RigidMotion.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/RigidMotion.h"
 #include "Corvane/src/variables/EnclosedBodies.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"

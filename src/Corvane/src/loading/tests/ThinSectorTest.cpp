@@ -1,9 +1,9 @@
 // Discs and cavities that are the same all around, computed in a single layer of cells between two planes.
 
-#include "Corvane/src/store/ThinSector.h"
+#include "Corvane/src/sides/ThinSector.h"
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
-#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/sides/SharedNodes.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,0 +1,183 @@
+#include "Corvane/src/sides/ConductionToWall.h"
+
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/findWeightsOfWay.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+
+namespace yol {
+
+namespace {
+
+bool areOfOneMaterial(double conductivity, double other) {
+    constexpr double alike = 1.5; // it changes with the temperature
+    return conductivity < alike * other && other < alike * conductivity;
+}
+
+FacePolygon polygonOf(const Shape& element, int side, const TripletYOLVector& vertices) {
+    return {element.getFace(side), element.getVertices(), vertices.data()};
+}
+
+bool touches(const Shape& element, std::span<const int> nodes) {
+    return std::ranges::find_first_of(nodesOf(element), nodes) != nodesOf(element).end();
+}
+
+} // namespace
+
+ConductionToWall::ConductionToWall(const DomainGeometry& mesh, const std::vector<Face>& faces)
+    : elements_(mesh), rows_(faces.size()) {
+    std::vector<char> isWanted(mesh.getVertices().size());
+    for (const Face& face : faces)
+        for (const int node : nodesOf(elements_[face.element]))
+            isWanted[size_t(node)] = 1;
+    const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
+    mesh.getElementVolumes(); // made when first asked for
+    constexpr size_t grain = 1 << 10;
+    std::vector<ElementWeights> blocks((faces.size() + grain - 1) / grain);
+    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        ElementWeights& block = blocks[begin / grain];
+        for (size_t i = begin; i < end; ++i) {
+            rows_[i] = findRow(mesh, around, faces[i]);
+            if (rows_[i].isWhole())
+                block.push({}, {});
+            else
+                addWeights(mesh, around, faces[i], block);
+        }
+    });
+    for (const ElementWeights& block : blocks)
+        around_.append(block);
+}
+
+ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, const ElementsAround& around,
+                                                const Face& face) {
+    constexpr double straight = 0.9; // cosine: cells that lean more are none
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const Shape own = around[face.element];
+    const FacePolygon wall = polygonOf(own, face.side, vertices);
+    const TripletD middle = wall.centreOfArea(), outwards = wall.normal().value_or(TripletD());
+    Row row{face.element, Triplet(wayToCentre(own, vertices, middle)), Triplet(outwards)};
+    TripletD before;
+    for (const EndOfRow& end : collectRow({own, face.element, face.side}, row.cells.size(), around)) {
+        const int opposite = findOppositeSide(end);
+        if (opposite < 0)
+            break;
+        const TripletD way = wayToCentre(end.element, vertices, middle), step = way - std::exchange(before, way);
+        if (!(-step.dot(outwards) > straight * step.length()))
+            break;
+        const FacePolygon outer = polygonOf(end.element, end.side, vertices),
+                          inner = polygonOf(end.element, opposite, vertices);
+        const auto distanceTo = [&](const FacePolygon& side) {
+            return float(std::abs((side.centreOfArea() - middle - way).dot(side.normal().value_or(outwards))));
+        };
+        const Cell& cell = row.cells[row.count] = {end.number,
+                                                   Triplet(way),
+                                                   distanceTo(outer),
+                                                   distanceTo(inner),
+                                                   float(outer.areaVector().length()),
+                                                   mesh.getElementVolumes()[end.number]};
+        if (!(cell.volume > 0 && cell.toWall > 0 && cell.area > 0))
+            break;
+        ++row.count;
+    }
+    return row;
+}
+
+// By the parabola that comes nearest to the cells around this one and around that behind it.
+void ConductionToWall::addWeights(const DomainGeometry& mesh, const ElementsAround& around, const Face& face,
+                                  ElementWeights& weights) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const Shape own = around[face.element];
+    const FacePolygon wall = polygonOf(own, face.side, vertices);
+    const TripletD middle = wall.centreOfArea(), outwards = wall.normal().value_or(TripletD()),
+                   centre = middle + wayToCentre(own, vertices, middle);
+    std::vector<int> onWall;
+    for (const LocalNode node : own.getFace(face.side))
+        onWall.push_back(own.getVertex(node));
+    std::vector<uint32_t> all, behind;
+    around.collect(nodesOf(own), all);
+
+    const auto straightness = [&](uint32_t other) {
+        const TripletD way = wayToCentre(around[other], vertices, centre);
+        return touches(around[other], onWall) ? 0. : -way.dot(outwards) / way.length();
+    };
+    const uint32_t next = *std::ranges::max_element(all, {}, straightness);
+    if (straightness(next) > 0)
+        around.collect(nodesOf(around[next]), behind);
+    if (std::ranges::all_of(behind, [&](uint32_t other) { return touches(around[other], nodesOf(own)); }))
+        return weights.push({}, {}); // too few layers
+    all.insert(all.end(), behind.begin(), behind.end());
+    std::ranges::sort(all);
+    all.erase(std::ranges::unique(all).begin(), all.end());
+    std::erase(all, face.element);
+
+    std::vector<TripletD> places, corners;
+    for (const uint32_t other : all)
+        places.push_back(wayToCentre(around[other], vertices, centre));
+    double height = 0;
+    for (const int node : nodesOf(own)) {
+        corners.push_back(TripletD(vertices[size_t(node)]) - centre);
+        height = std::max(height, (middle - TripletD(vertices[size_t(node)])).dot(outwards));
+    }
+    // All of the heat flows on the last half of the cell.
+    weights.push(all, findWeightsOfParabola(middle - centre, outwards * (height / 2), places, corners));
+}
+
+double ConductionToWall::findBend(size_t face, const ElementValues& temperatures,
+                                  const ConductivityOfDomain& conductivities, const Triplet& slope) const {
+    return rows_[face].isWhole() ? findBendInRow(rows_[face], temperatures, conductivities, slope)
+                                 : findBendAround(face, temperatures, conductivities, slope);
+}
+
+bool ConductionToWall::tellsBend(size_t face) const {
+    return rows_[face].isWhole() || around_.firsts[face] < around_.firsts[face + 1];
+}
+
+// As much heat as the cell before makes, by its volume, is made in the last one, unless that is a coat.
+double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temperatures,
+                                       const ConductivityOfDomain& conductivities, const Triplet& slope) const {
+    const Triplet across = row.outwards * slope.dot(row.outwards), along = slope - across;
+    std::array<double, 3> straightBehind{}, conductivity{1, 1, 1}; // the middle of the face
+    for (size_t i = 0; i < row.cells.size(); ++i) {
+        const Shape element = elements_[row.cells[i].element];
+        if (!temperatures.has(element) || (conductivities.isKnown() && !conductivities.has(element)))
+            return 0;
+        straightBehind[i] = temperatures[element].x() - along.dot(row.cells[i].way);
+        if (conductivities.isKnown())
+            conductivity[i] = double(conductivities.findAcross(element, row.outwards));
+        if (!(conductivity[i] > 0))
+            return 0;
+    }
+    const auto findFlowFrom = [&](size_t i) { // to the one nearer to the wall
+        const Cell &cell = row.cells[i], &next = row.cells[i - 1];
+        return cell.area * (straightBehind[i] - straightBehind[i - 1]) /
+               (cell.toWall / conductivity[i] + next.inwards / conductivity[i - 1]);
+    };
+    const Cell& last = row.cells[0];
+    double flow = findFlowFrom(1);
+    if (areOfOneMaterial(conductivity[0], conductivity[1]))
+        flow += (flow - findFlowFrom(2)) / row.cells[1].volume * last.volume;
+    return across.dot(row.way) - flow / last.area * last.toWall / conductivity[0];
+}
+
+double ConductionToWall::findBendAround(size_t face, const ElementValues& temperatures,
+                                        const ConductivityOfDomain& conductivities, const Triplet& slope) const {
+    const Shape own = elements_[rows_[face].element];
+    const size_t begin = around_.firsts[face], end = around_.firsts[face + 1];
+    if (begin == end || !temperatures.has(own))
+        return 0;
+    const auto findAcross = [&](const Shape& element) {
+        return double(conductivities.findAcross(element, rows_[face].outwards));
+    };
+    double change = 0;
+    for (size_t i = begin; i < end; ++i) {
+        const Shape other = elements_[uint32_t(around_.elements[i])];
+        if (!temperatures.has(other) ||
+            (conductivities.isKnown() && !areOfOneMaterial(findAcross(other), findAcross(own))))
+            return 0;
+        change += (temperatures[other].x() - temperatures[own].x()) * double(around_.weights[i]);
+    }
+    return change + slope.dot(rows_[face].way);
+}
+
+} // namespace yol

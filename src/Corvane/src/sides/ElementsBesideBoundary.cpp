@@ -1,0 +1,760 @@
+#include "Corvane/src/sides/ElementsBesideBoundary.h"
+
+#include "Corvane/src/sides/CellsBehindFaces.h"
+#include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/FlowIntoLastCells.h"
+#include "Corvane/src/sides/FluidSteps.h"
+#include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/MotionOfMesh.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/OuterFaces.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/StaticPressure.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/CyclicVariable.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/listValues.h"
+#include "yol/Utilities/NameParseUtilities.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/PlaceQuantities.h"
+
+namespace yol {
+
+Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable, VarType type,
+                                                       std::vector<float>& memory) const {
+    const size_t components = variable.isVector() ? 3 : 1;
+    if (const SetValues onFaces(variable, VarLocation::Face, OuterFaces::setName); onFaces.size() > 0) {
+        readFaces(variable, onFaces, memory);
+        return {memory.data(), components, size()};
+    }
+    std::vector<float> none;
+    const Source behind = ElementsBehindFaces::findSource(variable, type, none);
+    if (behind.size == 0)
+        return behind;
+    memory.resize(size() * components);
+    ElementsBehindFaces::gather({behind}, int(components), memory.data());
+    bringToFaces(variable, type, memory);
+    return {memory.data(), components, size()};
+}
+
+void ElementsBesideBoundary::readFaces(const Variable& variable, const SetValues& onFaces,
+                                       std::vector<float>& values) const {
+    const size_t components = variable.isVector() ? 3 : 1;
+    values.assign(size() * components, UNDEFINED);
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    const OuterFaces& faces = OuterFaces::of(*mesh);
+    parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const size_t face = faces.find({uint32_t(getElements()[i]), getPlaces()[i].side}); onFaces.has(face))
+                for (size_t c = 0; c < components; ++c)
+                    values[i * components + c] = onFaces[face][c];
+    });
+}
+
+void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int components, float* out) const {
+    if (sources[0].size == 0)
+        return ElementsBehindFaces::gather(sources, components, out);
+    std::copy_n(sources[0].data, size() * size_t(components), out);
+}
+
+constexpr size_t boundariesInTurns = 32; // that a group may have
+
+std::shared_ptr<const ElementsBesideBoundary::Surface>
+ElementsBesideBoundary::getSurface(const Variable& variable) const {
+    const std::string &domain = variable.getDomain(), &name = variable.getName();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!mesh || !results || isOfWholeCell(name))
+        return nullptr;
+    const Meshes meshes = SharedNodes::findMeshes(*results);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
+    const std::set<int> passed = findPassedFaceSets(*mesh, findFaceSets(), *results);
+    auto& known =
+        mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
+                               std::shared_ptr<const Surface>, boundariesInTurns>>();
+    return known.get({places_, shared, passed}, [&] {
+        return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, passed, *results));
+    });
+}
+
+// Such a quantity changes across a wall only where that bends the flow, as a blade does.
+static bool hasNoBoundaryLayer(const Variable& variable) {
+    const std::string& name = variable.getName();
+    return !variable.isVector() && name.ends_with("Pressure") && !name.starts_with("Total");
+}
+
+// Where the mesh leans against a wall, the elements behind a face lie beside it. What changes on the way to the face is
+// told by their row, and what changes along the wall by those around; where these differ the nearer one to the element
+// counts. A shock that stands upright on the wall crosses only some of the rows: beside these, those around tell more.
+void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, const Surface& surface,
+                                        const std::vector<float>& behind, std::vector<float>& values) const {
+    constexpr float ofJump = 0.5f; // that the way to a face shows of one between two elements
+    const Changes changes = findChanges(variable, type, surface.rowsToWalls, behind);
+    std::vector<float> fronts(values.size());
+    std::ranges::transform(changes, fronts.begin(), [](const auto& change) { return float(change.front); });
+    fronts = surface.means->findHighestAround(fronts);
+    for (size_t i = 0; i < changes.size(); ++i) {
+        const float own = behind[i], around = values[i], jump = ofJump * std::abs(own - around);
+        if (!surface.rowsToWalls->has(i) || !isDefined(around) || !(jump > 0))
+            continue;
+        const float byRow =
+                        std::clamp(own + float(changes[i].further[0]), std::min(own, around), std::max(own, around)),
+                    share = std::min(fronts[i] / jump, 1.f);
+        values[i] = std::lerp(byRow, around, share * share);
+    }
+}
+
+void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface)
+        return;
+    const std::vector<float> behind = values;
+    const Changes changes = findChanges(variable, type, surface->rows, values);
+    const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
+    if (surface->means)
+        bringAlong(variable, type, *surface, values);
+    const size_t components = variable.isVector() ? 3 : 1;
+    for (size_t i = 0; i < changes.size() * components; ++i)
+        if (const size_t face = i / components; isDefined(values[i]))
+            values[i] += float(changes[face].further[i % components] * shares[face]);
+    balanceInflow(variable, type, surface, values);
+    if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
+        followRows(variable, type, *surface, behind, values);
+}
+
+// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
+static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
+    const bool hasPhases = std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
+        return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
+    });
+    const Variable* density =
+        results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
+    return !hasPhases && (!density || density->getMin() == density->getMax());
+}
+
+static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
+                                                               const std::vector<CellsBehindFaces::Face>& faces,
+                                                               size_t depth, TROVDIImp& results) {
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const std::vector<int> faceSets = outer.findFaceSets(mesh);
+    const std::set<int> closed = findClosedFaceSets(mesh, results);
+    return std::make_shared<const CellsBehindFaces>(mesh, faces, depth, [&](const CellsBehindFaces::Face& face) {
+        const size_t number = outer.find(face);
+        return number < outer.size() && closed.contains(faceSets[number]);
+    });
+}
+
+OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const {
+    const NumberedElements elements(mesh);
+    OpeningFaces openings;
+    for (size_t i = 0; i < size() && !faceSets.empty(); ++i) {
+        const auto [side, faceSet] = getPlaces()[i];
+        const auto element = uint32_t(getElements()[i]);
+        const TripletD area = faceSets.contains(faceSet)
+                                  ? TripletD(elements[element].getAreaVectorForFace(side, mesh.getVertices()))
+                                  : TripletD();
+        if (!(area.length() > 0))
+            continue;
+        openings.numbers.push_back(uint32_t(i));
+        openings.places.push_back({element, side});
+        openings.areas.push_back(area);
+    }
+    return openings;
+}
+
+using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
+
+// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
+// frame of its own sees them, the walls stand still.
+static void subtractFlowsToWalls(const DomainGeometry& mesh, const CellsBehindFaces& cells, TROVDIImp& results,
+                                 FlowsBehind& flows) {
+    const std::string& domain = mesh.getNameInFile();
+    if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
+        return;
+    const NumberedElements elements(mesh);
+    const MotionOfMesh& motion = MotionOfMesh::find(mesh, results);
+    for (size_t i = 0; i < flows.size(); ++i)
+        for (const auto& [element, side] : cells.getWalls(i))
+            flows[i].through -= motion.findFlow(elements[element], side);
+}
+
+// As so many cells behind each face of an opening tell.
+static FlowsBehind findFlowsBehind(const Variable& velocity, VarType type, const CellsBehindFaces& cells,
+                                   size_t faces) {
+    constexpr double mostElsewhere = 0.01;
+    const std::vector<float> read =
+        listValues(ElementInterpolant(velocity.getDomain(), cells.getElements()), velocity, type);
+    std::vector<TripletD> velocities;
+    for (size_t i = 0; i < cells.getElements().size(); ++i)
+        velocities.push_back(valueAt(read, i, 3));
+    FlowsBehind flows;
+    for (size_t i = 0; i < faces; ++i)
+        flows.push_back(cells.findFlow(i, velocities, mostElsewhere));
+    return flows;
+}
+
+// How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
+// that comes in by these. None where nothing is missing, or the cells aren't certain.
+//
+// A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
+// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
+static std::vector<double> findMissingInflow(const std::vector<double>& flows, double inwards,
+                                             const FlowsBehind& behind) {
+    constexpr double considerable = 0.02, rounding = 1e-3;
+    std::vector<double> missing(flows.size());
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const CellsBehindFaces::Flow& flow = behind[i];
+        if (std::isnan(flow.through) || std::isnan(flows[i]))
+            continue;
+        change += missing[i] = flow.through - flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
+    }
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inwards)
+        return {};
+    return missing;
+}
+
+// Whether walls beside the rows move otherwise than the results tell, as those of a vessel that contracts in a file of
+// one timestep, or where they have just set off. Then each further cell seems to miss as much as the ones before it.
+static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind& behind, const FlowsBehind& further) {
+    constexpr double much = 0.45; // with a third cell
+    double change = 0, more = 0;
+    for (size_t i = 0; i < missing.size(); ++i)
+        if (const double growth = further[i].through - behind[i].through; !std::isnan(growth)) {
+            change += missing[i];
+            more += growth;
+        }
+    return std::abs(more) > much * std::abs(change);
+}
+
+void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
+                                           const std::shared_ptr<const Surface>& surface,
+                                           std::vector<float>& values) const {
+    const auto& [numbers, faces, areas] = surface->openings;
+    if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
+        return;
+    std::vector<double> flows; // outwards
+    double inwards = 0;        // all of them
+    for (size_t i = 0; i < faces.size(); ++i) {
+        flows.push_back(valueAt(values, numbers[i], 3).dot(areas[i]));
+        inwards -= std::isnan(flows[i]) ? 0 : flows[i];
+    }
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
+    if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
+        return;
+    const auto findBehind = [&](size_t depth) {
+        using Key = std::pair<std::shared_ptr<const Surface>, size_t>;
+        const std::shared_ptr<const CellsBehindFaces> cells =
+            mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindFaces>, 16>>().get(
+                {surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
+        FlowsBehind behind = findFlowsBehind(variable, type, *cells, faces.size());
+        subtractFlowsToWalls(mesh, *cells, results, behind);
+        return behind;
+    };
+    const FlowsBehind behind = findBehind(2);
+    const std::vector<double> missing = findMissingInflow(flows, inwards, behind);
+    if (missing.empty() || growsWithDepth(missing, behind, findBehind(3)))
+        return;
+    for (size_t i = 0; i < missing.size(); ++i)
+        for (size_t c = 0; c < 3; ++c)
+            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
+}
+
+std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface || surface->openings.places.empty())
+        return nullptr;
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    auto& known = mesh.getKept<
+        LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const OpeningNodes>, boundariesInTurns>>();
+    return known.get(surface, [&] {
+        TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
+        return std::make_shared<OpeningNodes>(mesh, surface->openings, findOpenings(mesh, findFaceSets(), results),
+                                              variable.getName(), results);
+    });
+}
+
+std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable& variable, VarType type) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface)
+        return {};
+    const std::vector<float> behind =
+        listValues(ElementInterpolant(variable.getDomain(), getElements()), variable, type);
+    const Changes changes = findChanges(variable, type, surface->rows, behind);
+    const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
+    const size_t components = variable.isVector() ? 3 : 1;
+    std::vector<float> further(changes.size() * components);
+    for (size_t i = 0; i < further.size(); ++i)
+        further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
+    return further;
+}
+
+bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
+                                         std::shared_ptr<const Surface> surface) const {
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
+    const bool isStep = isFluidStep(variable);
+    if (!pressure && !isStep)
+        return false;
+    if (!surface)
+        surface = getSurface(variable);
+    if (!surface)
+        return false;
+    if (isStep) {
+        const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+        const std::vector<float> steps = followFluidStep(variable, mesh, getElements(), surface->waysToMiddles);
+        for (size_t i = 0; i < steps.size(); ++i)
+            if (surface->waysToMiddles[i] != Triplet())
+                values[i] = steps[i];
+        return true;
+    }
+    const std::vector<float> changes = pressure->findChanges(getElements(), surface->waysToWalls);
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (isDefined(values[i]))
+            values[i] += changes[i];
+    return true;
+}
+
+namespace {
+
+// What makes up a flow, in one element of each row.
+struct FlowFactors {
+    std::vector<float> density, velocity, fraction;
+
+    FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
+                const Variable* volumeFraction) {
+        const ElementInterpolant places(densityOfAll.getDomain(), elements);
+        density = listValues(places, densityOfAll, VarType::Current);
+        velocity = listValues(places, velocityOfAll, VarType::Current);
+        if (volumeFraction)
+            fraction = listValues(places, *volumeFraction, VarType::Current);
+    }
+    double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
+    TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
+    double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
+};
+
+struct FlowBehindFaces {
+    const RowsBehindFaces& rows;
+    FlowFactors own;
+    std::vector<FlowFactors> tellers;
+    QuantityKind densityKind, fractionKind;
+
+    // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
+    // it; the rest does with all that flows, as the cell has it.
+    TripletD compare(size_t i, double share) const {
+        const auto getDensity = std::mem_fn(&FlowFactors::getDensity),
+                   getFraction = std::mem_fn(&FlowFactors::getFraction);
+        const double density = own.getDensity(i) + findChange(i, densityKind, getDensity).further[0],
+                     fraction = own.getFraction(i) + findChange(i, fractionKind, getFraction).further[0];
+        const TripletD more = compareFlow(i, density * fraction, [](const FlowFactors& there, size_t k) {
+            return there.getDensity(k) * there.getFraction(k);
+        });
+        if (!(share < 1))
+            return more;
+        return more * share + compareFlow(i, density, getDensity) * (own.getFraction(i) * (1 - share));
+    }
+
+  private:
+    using Change = RowsBehindFaces::Change;
+
+    // Where the density has a front, what changes more evenly tells: the flow does through a flame or a shock that
+    // stands there, and the velocity where a liquid ends a few cells away. What is made of an amount goes no further
+    // than that, either: a crest of the flow may be the end of a bubble.
+    template <class F>
+    TripletD compareFlow(size_t i, double densityOnFace, const F& getDensity) const {
+        const auto getVelocity = std::mem_fn(&FlowFactors::getVelocity);
+        const auto getFlow = [&](const FlowFactors& there, size_t k) {
+            return there.getVelocity(k) * getDensity(there, k);
+        };
+        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, {.isFlow = true}, getVelocity),
+                     flow = findChange(i, {.isFlow = true}, getFlow),
+                     besideFront = findChange(i, {.isFlow = true, .lowest = 0}, getFlow);
+        const TripletD way(rows.getWay(i)), ownVelocity = own.getVelocity(i);
+        const double ofVelocity = findErrorAlong(way, velocity) * getDensity(own, i),
+                     ofDensity = density.error * std::abs(ownVelocity.dot(way)),
+                     share = findShareOfFlow(std::min(ofVelocity, ofDensity), findErrorAlong(way, flow)),
+                     smoothness = findSmoothness(density.inRow);
+        const TripletD product = (ownVelocity + velocity.further) * densityOnFace, more = getFlow(own, i) - product;
+        return (more + flow.further) * smoothness + (more + besideFront.further) * (share * (1 - smoothness));
+    }
+    static TripletD toTriplet(double value) { return TripletD(value, 0, 0); }
+    static TripletD toTriplet(const TripletD& value) { return value; }
+    template <class F>
+    Change findChange(size_t i, const QuantityKind& kind, const F& getValue) const {
+        const auto get = [&](const FlowFactors& there, size_t k) { return toTriplet(getValue(there, k)); };
+        return rows.findChange(i, get(own, i), kind, [&](size_t step, size_t k) { return get(tellers[step], k); });
+    }
+    // Of what passes the face: a swirl has nothing to do with that.
+    static double findErrorAlong(const TripletD& way, const Change& change) {
+        RowChanges along;
+        std::ranges::transform(change.inRow, along.begin(),
+                               [&](const TripletD& each) { return TripletD(each.dot(way), 0, 0); });
+        return findErrorInRow(along, along.size());
+    }
+};
+
+} // namespace
+
+TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
+                                                     const Variable* volumeFraction) const {
+    const std::shared_ptr<const Surface> surface = getSurface(density);
+    if (!surface || !surface->rows)
+        return {};
+    const auto findKind = [](const Variable* variable) {
+        return variable ? findQuantityKind(variable->getName(), false) : QuantityKind{.isFlow = true};
+    };
+    FlowBehindFaces flow{*surface->rows,
+                         FlowFactors(getElements(), density, velocity, volumeFraction),
+                         {},
+                         findKind(&density),
+                         findKind(volumeFraction)};
+    for (const ElementWeights& step : flow.rows.getTellers())
+        flow.tellers.emplace_back(step.elements, density, velocity, volumeFraction);
+    std::vector<double> shares(size(), 1);
+    if (volumeFraction)
+        shares = findSharesOnWay(*volumeFraction, VarType::Current, surface,
+                                 findChanges(*volumeFraction, VarType::Current, surface->rows, flow.own.fraction));
+    TripletYOLVector more(size());
+    for (size_t i = 0; i < size(); ++i)
+        if (const TripletD change = flow.compare(i, shares[i]); !std::isnan(change.length()))
+            more[i] = Triplet(change);
+    return more;
+}
+
+// From the elements to the faces at the ends of their rows.
+ElementsBesideBoundary::Changes ElementsBesideBoundary::findChanges(const Variable& variable, VarType type,
+                                                                    const std::optional<RowsBehindFaces>& rows,
+                                                                    const std::vector<float>& values) const {
+    if (!rows || findCycle(&variable))
+        return {};
+    const auto read = [&](const std::vector<int>& elements) {
+        return listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
+    };
+    std::vector<std::vector<float>> tellers;
+    for (const ElementWeights& step : rows->getTellers())
+        tellers.push_back(read(step.elements));
+    const size_t components = variable.isVector() ? 3 : 1;
+    const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
+    Changes changes;
+    for (size_t i = 0; i < size(); ++i)
+        changes.push_back(rows->findChange(i, valueAt(values, i, components), kind, [&](size_t step, size_t k) {
+            return valueAt(tellers[step], k, components);
+        }));
+    return changes;
+}
+
+// Which carries the variable, if anything does: a phase has its own one, or that of all that flows.
+static const Variable* findCarrier(const Variable& variable) {
+    const std::string &name = variable.getName(), &domain = variable.getDomain();
+    if (variable.isVector() || !isCarriedAlong(name))
+        return nullptr;
+    for (const std::string& velocity : {name.substr(0, name.find('.')) + ".Velocity", std::string("Velocity")})
+        if (const Variable* found = DataStorage::instance()->getVariable(velocity, domain); found && found->isVector())
+            return found;
+    return nullptr;
+}
+
+// How much of each change what the flow carries has on its way out.
+std::vector<double> ElementsBesideBoundary::findSharesOnWay(const Variable& variable, VarType type,
+                                                            const std::shared_ptr<const Surface>& surface,
+                                                            const Changes& changes) const {
+    std::vector<double> shares(size(), 1);
+    const auto& [numbers, faces, areas] = surface->openings;
+    const Variable* const velocity = changes.empty() || faces.empty() ? nullptr : findCarrier(variable);
+    if (!velocity)
+        return shares;
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    auto& known = mesh.getKept<
+        LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const FlowIntoLastCells>, boundariesInTurns>>();
+    const std::shared_ptr<const FlowIntoLastCells> cells = known.get(surface, [&] {
+        std::vector<Triplet> ways;
+        for (const uint32_t number : numbers)
+            ways.push_back(surface->rows->getWay(number));
+        return std::make_shared<const FlowIntoLastCells>(mesh, faces, ways);
+    });
+    const ElementInterpolant places(variable.getDomain(), cells->getElements());
+    const std::vector<float> velocities = listValues(places, *velocity, VarType::Current),
+                             values = listValues(places, variable, type);
+    for (size_t i = 0; i < numbers.size(); ++i)
+        shares[numbers[i]] = cells->findShare(i, changes[numbers[i]], velocities, values);
+    return shares;
+}
+
+// Along the boundary, to the middles of the faces.
+void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, const Surface& surface,
+                                        std::vector<float>& values) const {
+    const size_t own = values.size(), components = variable.isVector() ? 3 : 1;
+    for (const auto& [otherDomain, elements] : surface.next) {
+        const size_t end = values.size() + elements.size() * components;
+        const Variable* other = DataStorage::instance()->getVariable(variable.getName(), otherDomain);
+        if (other && other->isVector() == variable.isVector())
+            std::ranges::copy(listValues(ElementInterpolant(otherDomain, elements), *other, type),
+                              std::back_inserter(values));
+        values.resize(end, UNDEFINED);
+    }
+    surface.means->moveToMiddles(values, components);
+    values.resize(own);
+}
+
+// How many corners the face beyond each edge of this one has; the last entry is that of the one across the element, and
+// 0 when there are several or none that are like this one.
+static std::vector<size_t> findFacesAround(const Shape& element, int side) {
+    const std::span<const LocalNode> own = element.getFace(side);
+    std::vector<size_t> counts(own.size() + 1);
+    size_t across = 0;
+    for (int i = 0; i < element.getNumFaces(); ++i) {
+        const std::span<const LocalNode> other = element.getFace(i);
+        const auto has = [&](LocalNode node) { return std::ranges::find(other, node) != other.end(); };
+        for (size_t k = 0; k < own.size() && i != side; ++k)
+            if (has(own[k]) && has(own[(k + 1) % own.size()]))
+                counts[k] = other.size();
+        if (other.size() == own.size() && std::ranges::none_of(own, has))
+            ++across;
+    }
+    counts.back() = across == 1 ? own.size() : 0;
+    return counts;
+}
+
+// How far a value goes along the side of its face, in parts of that, where the mesh is turned. Beyond the edge others
+// have theirs, and thin layers change much from one to the next: there it goes no further than the triangles' own sides
+// lead.
+static double keepBesideFace(double part) {
+    constexpr double edge = 0.5, most = 1. / 6;
+    return std::abs(part) > edge ? std::clamp(part, -most, most) : part;
+}
+
+// Along the face, from its middle to the place from which the value behind it goes on to it, where the flow passes. A
+// mesh may lean against the boundary there, and the flow with it: values go on along its lines. Between two planes, as
+// those of prisms are, they don't leave these.
+static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const Triplet& centre,
+                          SurfaceMeans::Face& face) {
+    const std::vector<size_t> around = findFacesAround(element, side);
+    if (around.back() > 0)
+        return {};
+    if (around.size() == 5)
+        for (const size_t k : {0, 1})
+            if (around[k] == around[k + 2] && around[k] != 4) {
+                const std::span<const LocalNode> nodes = element.getFace(side);
+                const auto corner = [&](size_t i) {
+                    return TripletD(mesh.getVertices()[size_t(element.getVertex(nodes[i % 4]))]);
+                };
+                const TripletD along = (corner(k + 1) - corner(k) + corner(k + 2) - corner(k + 3)) * 0.5;
+                const double length = along.length();
+                if (!(length > 0))
+                    return {};
+                const double part = (TripletD(centre) - face.middle).dot(along) / (length * length);
+                if (!findTurnedPrism(element, mesh.getVertices()))
+                    return Triplet(along * part);
+                face.row = {int(k), Triplet(along / length)};
+                return Triplet(along * keepBesideFace(part));
+            }
+    return face.findFoot(TripletD(centre));
+}
+
+// Walls have the values straight below them, however the mesh leans: they hardly change across the flow along a wall.
+SurfaceMeans::Face ElementsBesideBoundary::makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number,
+                                                    int side, int part, bool isPassed) {
+    SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
+    face.part = part;
+    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
+        const Triplet foot = face.findFoot(TripletD(centre));
+        face.offset = isPassed ? findOffset(mesh, element, side, centre, face) : foot;
+        face.lean = foot - face.offset;
+    }
+    return face;
+}
+
+std::set<int> ElementsBesideBoundary::findFaceSets() const {
+    std::set<int> faceSets;
+    for (const Place& place : getPlaces())
+        faceSets.insert(place.faceSet);
+    return faceSets;
+}
+
+std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGeometry& mesh,
+                                                                  const std::set<int>& passed) const {
+    const NumberedElements numbered(mesh);
+    mesh.getElementCenters(); // made when first asked for
+    std::vector<SurfaceMeans::Face> faces(size());
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto number = uint32_t(getElements()[i]);
+            const auto [side, faceSet] = getPlaces()[i];
+            faces[i] = makeFace(mesh, numbered[number], number, side, faceSet, passed.contains(faceSet));
+        }
+    });
+    return faces;
+}
+
+std::vector<SurfaceMeans::Corner> ElementsBesideBoundary::findCorners(const DomainGeometry& mesh) const {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Corner> corners;
+    for (size_t i = 0; i < size(); ++i) {
+        const Shape element = numbered[uint32_t(getElements()[i])];
+        for (const LocalNode node : element.getFace(getPlaces()[i].side))
+            corners.push_back({element.getVertex(node), uint32_t(i)});
+    }
+    return corners;
+}
+
+namespace {
+
+// One number for each node of all meshes, below 0 for those that they share.
+class NodesOfAll {
+  public:
+    NodesOfAll(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) : shared_(shared) {
+        for (int64_t count = 0; const DomainGeometry* mesh : meshes)
+            firsts_.push_back(std::exchange(count, count + int64_t(mesh->getVertices().size())));
+    }
+    int64_t numberOf(uint32_t mesh, int64_t node) const {
+        const int64_t group = shared_.findGroup({mesh, uint32_t(node)});
+        return group < 0 ? firsts_[mesh] + node : -1 - group;
+    }
+    std::set<uint32_t> findMeshesAt(const std::set<int64_t>& nodes) const {
+        std::set<uint32_t> meshes;
+        for (auto node = nodes.begin(); node != nodes.end() && *node < 0; ++node)
+            for (const SharedVertices::Place& place : shared_[size_t(-1 - *node)])
+                meshes.insert(place.mesh);
+        return meshes;
+    }
+
+  private:
+    const SharedNodes& shared_;
+    std::vector<int64_t> firsts_;
+};
+
+} // namespace
+
+RowsBehindFaces::Face ElementsBesideBoundary::findEnd(const DomainGeometry& mesh, uint32_t element, int side,
+                                                      const SurfaceMeans::Face& face, bool isPassed) {
+    const Triplet& centre = mesh.getElementCenters()[element];
+    if (!isPassed || centre.isUndefined())
+        return {element, -1, {}};
+    return {element, side, Triplet(face.middle + TripletD(face.offset) - TripletD(centre))};
+}
+
+RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
+                                                 const std::vector<SurfaceMeans::Face>& faces,
+                                                 const std::set<int>& passed) const {
+    std::vector<RowsBehindFaces::Face> ends;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto [side, faceSet] = getPlaces()[i];
+        ends.push_back(findEnd(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
+    }
+    return RowsBehindFaces(mesh, ends);
+}
+
+// Of those that lean against walls; none where all stand upright.
+std::optional<RowsBehindFaces> ElementsBesideBoundary::findRowsToWalls(const DomainGeometry& mesh,
+                                                                       const std::vector<SurfaceMeans::Face>& faces,
+                                                                       const std::set<int>& passed) const {
+    constexpr float considerable = 0.05f; // of the way
+    const NumberedElements numbered(mesh);
+    std::vector<RowsBehindFaces::Face> ends;
+    bool isAny = false;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto element = uint32_t(getElements()[i]);
+        const auto [side, faceSet] = getPlaces()[i];
+        const Triplet way(faces[i].middle - TripletD(mesh.getElementCenters()[element]));
+        const bool leans = !passed.contains(faceSet) && faces[i].offset.length() > considerable * way.length() &&
+                           findFacesAround(numbered[element], side).back() > 0;
+        ends.push_back(leans ? RowsBehindFaces::Face{element, side, way} : RowsBehindFaces::Face{element, -1, {}});
+        isAny |= leans;
+    }
+    if (!isAny)
+        return std::nullopt;
+    return RowsBehindFaces(mesh, ends);
+}
+
+void ElementsBesideBoundary::addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                                            const std::set<int>& passed, Surface& surface) const {
+    surface.waysToWalls.resize(faces.size());
+    surface.waysToMiddles.resize(faces.size());
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (const Triplet& centre = mesh.getElementCenters()[size_t(getElements()[i])];
+            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet)) {
+            surface.waysToMiddles[i] = Triplet(faces[i].middle - TripletD(centre));
+            surface.waysToWalls[i] = surface.waysToMiddles[i] + faces[i].findFoot(TripletD(centre));
+        }
+}
+
+ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
+                                                                    const SharedNodes& shared,
+                                                                    const std::set<int>& passed,
+                                                                    TROVDIImp& results) const {
+    Surface surface;
+    std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
+    if (!passed.empty())
+        surface.rows = findRows(mesh, faces, passed);
+    addWaysToWalls(mesh, faces, passed, surface);
+    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
+    if (!SurfaceMeans::areAnyBeside(faces))
+        return surface;
+    surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);
+    std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
+    if (const auto own = std::ranges::find(meshes, &mesh); own != meshes.end())
+        surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, passed, results, faces, corners);
+    surface.means.emplace(std::move(faces), std::move(corners));
+    return surface;
+}
+
+ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
+    uint32_t own, const Meshes& meshes, const SharedNodes& shared, const std::set<int>& passed, TROVDIImp& results,
+    std::vector<SurfaceMeans::Face>& faces, std::vector<SurfaceMeans::Corner>& corners) const {
+    const NodesOfAll nodes(meshes, shared);
+    std::set<int64_t> reached;
+    for (SurfaceMeans::Corner& corner : corners)
+        if (corner.node = nodes.numberOf(own, corner.node); corner.node < 0)
+            reached.insert(corner.node);
+    if (reached.empty())
+        return {};
+    const auto otherFaceSets = findOtherFaceSets(meshes[own]->getName(), findFaceSets(), results);
+
+    ElementsOfDomains next;
+    std::set<std::tuple<uint32_t, uint32_t, int>> known;
+    // The first row tells of the slopes here, and the second one of those in the first.
+    for (int row = 0; row < 2; ++row) {
+        const std::set<int64_t> before = reached;
+        for (const uint32_t other : nodes.findMeshesAt(before)) {
+            const DomainGeometry& mesh = *meshes[other];
+            const auto sets = otherFaceSets.find(mesh.getName());
+            if (sets == otherFaceSets.end())
+                continue;
+            const NumberedElements numbered(mesh);
+            std::vector<int>& elements = next.emplace_back(mesh.getName(), std::vector<int>()).second;
+            for (const auto& [faceSet, part] : sets->second)
+                forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto& ofFace) {
+                    std::vector<int64_t> numbers;
+                    for (const int node : ofFace)
+                        numbers.push_back(nodes.numberOf(other, node));
+                    const uint32_t element = numbered.numberOf(face.element);
+                    if (std::ranges::none_of(numbers, [&](int64_t node) { return before.contains(node); }) ||
+                        !known.emplace(other, element, face.side).second)
+                        return;
+                    for (const int64_t node : numbers)
+                        corners.push_back({node, uint32_t(faces.size())});
+                    reached.insert(numbers.begin(), numbers.end());
+                    faces.push_back(makeFace(mesh, face.element, element, face.side, part, passed.contains(part)));
+                    faces.back().block = int(other) + 1;
+                    elements.push_back(int(element));
+                });
+        }
+    }
+    return next;
+}
+
+} // namespace yol

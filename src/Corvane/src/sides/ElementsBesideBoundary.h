@@ -1,0 +1,110 @@
+#pragma once
+
+#include "Corvane/src/sides/OpeningNodes.h"
+#include "Corvane/src/sides/RowsBehindFaces.h"
+#include "Corvane/src/sides/SurfaceMeans.h"
+#include "yol/Geometry/ElementInterpolant.h"
+
+#include <optional>
+#include <set>
+
+namespace yol {
+
+class DomainGeometry;
+class SetValues;
+class SharedNodes;
+class TROVDIImp;
+
+// Each face of a boundary has the value of the element behind it, brought along the boundary to the face's middle. The
+// boundary may go on in other domains.
+class ElementsBesideBoundary : public ElementsBehindFaces {
+  public:
+    struct Place {
+        int side; // of the element: the face
+        int faceSet;
+    };
+    // The elements count through all sets of the domain. Values jump between face sets.
+    ElementsBesideBoundary(const std::string& domain, std::vector<int> elements, std::vector<Place> places)
+        : ElementsBehindFaces(domain, std::move(elements)),
+          places_(std::make_shared<const std::vector<Place>>(std::move(places))) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideBoundary>(*this); }
+
+    // How much more flows through each face than the product of its density, velocity and volume fraction tells, in
+    // kg/(m^2 s) along each axis: up to an opening the flow goes on as one quantity. Empty where both are the same. The
+    // last may be null.
+    TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
+                                 const Variable* volumeFraction) const;
+
+    // The nodes on faces through which the flow enters or leaves the results. Null for none, and for variables that
+    // don't go on from the elements.
+    std::shared_ptr<const OpeningNodes> findOpeningNodes(const Variable& variable) const;
+    // How a variable changes from the elements to the faces that the flow passes: one number for each, or x y z. Empty
+    // where nothing does.
+    std::vector<float> findChangesToOpenings(const Variable& variable, VarType type) const;
+
+  protected:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    // Turns the values of the elements into those of the faces.
+    virtual void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const;
+
+    const std::vector<Place>& getPlaces() const { return *places_; }
+    // Through the passed ones of the face sets the flow goes.
+    std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::set<int>& passed) const;
+    std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
+    std::set<int> findFaceSets() const;
+    static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
+                                       int part, bool isPassed);
+    // How the value behind a face comes to it: where the flow passes, it goes on along the mesh.
+    static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
+                                         const SurfaceMeans::Face& face, bool isPassed);
+
+    using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
+    struct Surface {
+        std::optional<SurfaceMeans> means;          // none when all have their values at their middles
+        ElementsOfDomains next;                     // those behind the faces that follow the own ones there
+        std::optional<RowsBehindFaces> rows;        // none where the flow passes no face
+        std::optional<RowsBehindFaces> rowsToWalls; // where these lean
+        std::vector<Triplet> waysToWalls;           // straight from the elements; none where the flow passes
+        std::vector<Triplet> waysToMiddles;         // of the faces there
+        OpeningFaces openings;
+    };
+    // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
+    // the surface of the faces if none is given. Tells whether anything goes on.
+    bool goOnToWalls(const Variable& variable, std::vector<float>& values,
+                     std::shared_ptr<const Surface> surface = nullptr) const;
+
+    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
+
+  private:
+    using Meshes = std::vector<const DomainGeometry*>;
+    using Changes = std::vector<RowsBehindFaces::Change>; // none where nothing changes
+    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
+    std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
+    Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
+                        const std::vector<float>& values) const;
+    std::vector<double> findSharesOnWay(const Variable& variable, VarType type,
+                                        const std::shared_ptr<const Surface>& surface, const Changes& changes) const;
+    OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
+    void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                       std::vector<float>& values) const;
+    void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
+                    std::vector<float>& values) const;
+    void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
+    RowsBehindFaces findRows(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                             const std::set<int>& passed) const;
+    std::optional<RowsBehindFaces> findRowsToWalls(const DomainGeometry& mesh,
+                                                   const std::vector<SurfaceMeans::Face>& faces,
+                                                   const std::set<int>& passed) const;
+    void addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                        const std::set<int>& passed, Surface& surface) const;
+    Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
+                        const std::set<int>& passed, TROVDIImp& results) const;
+    // Where the boundary goes on in other domains than this one.
+    ElementsOfDomains addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared,
+                                   const std::set<int>& passed, TROVDIImp& results,
+                                   std::vector<SurfaceMeans::Face>& faces,
+                                   std::vector<SurfaceMeans::Corner>& corners) const;
+};
+
+} // namespace yol

@@ -1,0 +1,110 @@
+#include "Corvane/src/sides/NeighbourWeights.h"
+
+#include "yol/Geometry/findWeightsOfWay.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace yol {
+
+std::optional<TurnedPrism> NeighbourWeights::findLayer(uint32_t element) const {
+    return prisms_ == TurnedPrisms::tellInLayers ? findTurnedPrism(around_[element], vertices_) : std::nullopt;
+}
+
+void NeighbourWeights::collectAround(uint32_t element) {
+    const Shape own = around_[element];
+    around_.collect(nodesOf(own), elements_);
+    const std::optional<TurnedPrism> layer = findLayer(element);
+    const auto touches = [&](uint32_t other, std::span<const LocalNode> end) {
+        const std::span<const int> nodes = nodesOf(around_[other]);
+        return std::ranges::any_of(
+            end, [&](LocalNode node) { return std::ranges::find(nodes, own.getVertex(node)) != nodes.end(); });
+    };
+    if (layer)
+        std::erase_if(elements_,
+                      [&](uint32_t other) { return !touches(other, layer->lower) || !touches(other, layer->upper); });
+}
+
+std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) {
+    collectAround(element);
+    return weigh(element, way);
+}
+
+static std::vector<int> nodesOn(const Shape& element, int side) {
+    std::vector<int> nodes;
+    for (const LocalNode node : element.getFace(side))
+        nodes.push_back(element.getVertex(node));
+    return nodes;
+}
+
+bool NeighbourWeights::isSingleLayer(uint32_t element, int side) {
+    if (findOppositeSide({around_[element], element, side}) < 0)
+        return false;
+    collectBehind(nodesOn(around_[element], side), element);
+    return elements_.empty();
+}
+
+std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way, int side, int rows) {
+    const Shape own = around_[element];
+    const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
+    std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
+    uint32_t last = element;
+    TripletD middle = wayToCentre(own, vertices_, from);
+    const auto findStep = [&](uint32_t other) { return middle - wayToCentre(around_[other], vertices_, from); };
+    double length = 0; // of the step to the last one, along the way
+    for (; rows > 0; --rows) {
+        collectBehind(ahead, last);
+        double most = 0, behind = 0; // straight behind it lies the next one of its row
+        std::optional<uint32_t> next;
+        for (const uint32_t other : elements_) {
+            const TripletD step = findStep(other);
+            const double there = step.dot(TripletD(way));
+            // Others of the last row lie a little behind it, too.
+            if (const double straight = there / step.length(); straight > most && there > length / 2) {
+                most = straight;
+                behind = there;
+                next = other;
+            }
+        }
+        if (!next)
+            return {};
+        length = behind;
+        if (rows > 1)
+            std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
+        last = *next;
+        middle = wayToCentre(around_[last], vertices_, from);
+    }
+    collectBehind(ahead, last);
+    // What changes before the last one belongs to the step before: a front that showed in both would look like a decay.
+    std::erase_if(elements_, [&](uint32_t other) { return findStep(other).dot(TripletD(way)) < -length / 3; });
+    const bool isAnyBehind =
+        std::ranges::any_of(elements_, [&](uint32_t other) { return findStep(other).dot(TripletD(way)) > length / 2; });
+    if (!isAnyBehind)
+        return {}; // the row ends there
+    return weigh(element, way);
+}
+
+void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t element) {
+    collectAround(element);
+    std::erase_if(elements_, [&](uint32_t other) {
+        return std::ranges::find_first_of(nodesOf(around_[other]), ahead) != nodesOf(around_[other]).end();
+    });
+}
+
+std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
+    const std::span<const int> nodes = nodesOf(around_[element]);
+    const TripletD from(vertices_[size_t(nodes[0])]); // thin elements may lie far from the origin
+    corners_.clear();
+    for (const int node : nodes)
+        corners_.push_back(TripletD(vertices_[size_t(node)]) - from);
+    const std::optional<TurnedPrism> layer = findLayer(element);
+    const auto inLayer = [&](const TripletD& place) { // it may be bent
+        return layer ? place - layer->axis * (place.dot(layer->axis) / layer->axis.dot(layer->axis)) : place;
+    };
+    middles_.clear();
+    for (const uint32_t other : elements_)
+        middles_.push_back(inLayer(wayToCentre(around_[other], vertices_, from)));
+    return findWeightsOfWay(inLayer(TripletD(way)), middles_, corners_);
+}
+
+} // namespace yol

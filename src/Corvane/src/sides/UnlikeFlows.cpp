@@ -1,0 +1,260 @@
+#include "Corvane/src/sides/UnlikeFlows.h"
+
+#include "Corvane/src/sides/ConductivityOfDomain.h"
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/SidesOfJoints.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+using Pairs = UnlikeFlows::Pairs;
+using Meshes = std::vector<const DomainGeometry*>;
+
+const std::string density = "Density", velocity = "Velocity", temperature = "Temperature",
+                  viscosity = "Dynamic Viscosity";
+
+enum class Kind { velocity, pressure, temperature, other };
+
+Kind findKind(const std::string& variable, const TROVDIImp& results) {
+    for (const char* ofFluid : {"Total", "Stagnation", "Dynamic", "Sound"}) // they hold a density, or a compressibility
+        if (variable.find(ofFluid) != std::string::npos)
+            return Kind::other;
+    const auto info = results.getVariableInfoMap().find(variable);
+    const bool isInFile = info != results.getVariableInfoMap().end();
+    const GenericZAQObject* object = isInFile ? nullptr : DataStorage::instance()->getVariableObject(variable);
+    const auto dimensionsOf = [](const std::string& units) { return UnitsConverter::instance().dimsFromUnits(units); };
+    const UnitDimensions dimensions = isInFile ? UnitDimensions(info->second.dimensions)
+                                      : object ? dimensionsOf(object->getValue("Base Units"))
+                                               : UnitDimensions();
+    for (const auto& [kind, name, units] : {std::tuple(Kind::velocity, "elocity", "m s^-1"),
+                                            {Kind::pressure, "ressure", "Pa"},
+                                            {Kind::temperature, "emperature", "K"}})
+        if (dimensions.isDimensionless() ? variable.find(name) != std::string::npos : dimensions == dimensionsOf(units))
+            return kind;
+    return Kind::other;
+}
+
+trovdi::DIVarRanges readDensities(const std::string& domain, TROVDIImp& results) {
+    trovdi::DIVarRanges range;
+    range.isValid = false;
+    if (results.isSolid(domain) || !results.hasVariable(density, domain))
+        return range;
+    try {
+        const trovdi::DISetValues read = results.readElementVariable(density, domain);
+        for (const auto& [set, values] : read.sets)
+            range.merge(trovdi::DIVarRanges::of(values, read.components));
+    } catch (const trovdi::DIFailure&) { // who asks for the density itself is told
+        range.isValid = false;
+    }
+    return range;
+}
+
+void add(uint32_t a, uint32_t b, Pairs& pairs) {
+    pairs.insert(pairs.end(), {{a, b}, {b, a}});
+}
+
+Pairs unite(Pairs pairs, const Pairs& others) {
+    pairs.insert(pairs.end(), others.begin(), others.end());
+    std::ranges::sort(pairs);
+    pairs.erase(std::ranges::unique(pairs).begin(), pairs.end());
+    return pairs;
+}
+
+// One of them is a liquid and the other a gas: within a gas neither shocks nor flames reach that.
+Pairs findFarDensities(const Meshes& meshes, TROVDIImp& results) {
+    constexpr float leastRatio = 25;
+    std::vector<trovdi::DIVarRanges> ranges;
+    for (const DomainGeometry* mesh : meshes)
+        ranges.push_back(readDensities(mesh->getName(), results));
+    const auto isFarBelow = [&](const trovdi::DIVarRanges& one, const trovdi::DIVarRanges& other) {
+        return one.isValid && other.isValid && one.min > 0 && one.max * leastRatio < other.min;
+    };
+    Pairs pairs;
+    for (uint32_t a = 0; a < meshes.size(); ++a)
+        for (uint32_t b = 0; b < a; ++b)
+            if (isFarBelow(ranges[a], ranges[b]) || isFarBelow(ranges[b], ranges[a]))
+                add(a, b, pairs);
+    return pairs;
+}
+
+// Others that touch and see the flow from one frame.
+Pairs findTouching(const Meshes& meshes, TROVDIImp& results, const Pairs& farApart, const SidesOfJoints& sides) {
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    std::vector<char> flows;
+    for (const DomainGeometry* mesh : meshes)
+        flows.push_back(!results.mayBeSolid(mesh->getName()));
+    Pairs pairs;
+    for (const auto& [a, b] : sides.listTouching())
+        if (flows[a] && flows[b] && frames[a] == frames[b] &&
+            std::ranges::find(farApart, std::pair(a, b)) == farApart.end())
+            pairs.emplace_back(a, b);
+    return pairs;
+}
+
+// Nothing jumps within one flow but in a shock, in a flame, and between streams that mix or have just met.
+// `unlike`: the conductivity, if it jumps.
+bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b, bool isHeavier, const std::string& unlike) {
+    return (isHeavier && sides.isOneFlow(a, b)) ||
+           ((!isHeavier || sides.isMixed(density, a, b)) && (unlike.empty() || sides.isMixed(unlike, a, b)));
+}
+
+struct Compared {
+    Pairs fluids;     // of unlike densities
+    Pairs conductors; // others that conduct unlike
+    Pairs passed;     // of the conductors
+    Pairs others;
+    Pairs solids;
+    std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
+    std::map<std::string, Pairs> turns; // the same between the others
+    std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
+};
+
+Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
+    const std::map<std::string, std::string> families = results.getJoints().solids;
+    const auto familyOf = [&](uint32_t mesh) {
+        const auto solid = families.find(meshes[mesh]->getName());
+        return solid == families.end() ? "" : solid->second;
+    };
+    Pairs pairs = sides.listTouching();
+    std::erase_if(pairs, [&](const auto& pair) {
+        return familyOf(pair.first).empty() || familyOf(pair.first) != familyOf(pair.second);
+    });
+    return pairs;
+}
+
+std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
+    SidesOfJoints sides(meshes, results);
+    const std::vector<std::string> conductivities = ConductivityOfDomain::findNames(results);
+    const std::string ofFluids = conductivities.empty() ? "" : conductivities[0]; // alike in all directions
+    auto compared = std::make_shared<Compared>();
+    const Pairs farApart = findFarDensities(meshes, results);
+    for (const auto& [a, b] : farApart)
+        if (a > b && !sides.isOneFlow(a, b) && !sides.isOneMixture(a, b))
+            add(a, b, compared->fluids);
+    for (const auto& [a, b] : findTouching(meshes, results, farApart, sides)) {
+        const bool isHeavier = sides.jumps(density, a, b), conducts = !ofFluids.empty() && sides.jumps(ofFluids, a, b);
+        if ((isHeavier || conducts) &&
+            (isWithinFlow(sides, a, b, isHeavier, conducts ? ofFluids : "") || sides.isOneMixture(a, b)))
+            continue;
+        if (isHeavier && sides.isPassed(a, b) == false)
+            add(a, b, compared->fluids);
+        else if (conducts)
+            add(a, b, compared->conductors);
+        if (conducts && sides.isPassed(a, b) == true)
+            add(a, b, compared->passed);
+        else if (!isHeavier)
+            add(a, b, compared->others);
+    }
+    for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides)) {
+        const auto areComparable = [&](const std::string& each) {
+            return results.hasVariable(each, meshes[a]->getName()) && results.hasVariable(each, meshes[b]->getName());
+        };
+        const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
+        if (std::ranges::any_of(conductivities, areComparable) ? std::ranges::any_of(conductivities, jumps)
+                                                               : sides.turns(temperature, a, b))
+            add(a, b, compared->solids);
+    }
+    return compared;
+}
+
+const Pairs& findJumps(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto [known, isNew] = compared.jumps.try_emplace(variable);
+    const bool isTold = variable == velocity || results.getVariableInfoMap().contains(variable); // also of each phase
+    if (!isNew || variable == density || !isTold)
+        return known->second;
+    // Where the velocity doesn't jump either, all else goes on.
+    const Pairs others = variable == velocity ? compared.others : findJumps(velocity, compared, meshes, results),
+                unlike = unite(compared.conductors, others);
+    if (unlike.empty())
+        return known->second;
+    SidesOfJoints sides(meshes, results);
+    for (const auto& [a, b] : unlike)
+        if (a > b && sides.jumps(variable, a, b))
+            add(a, b, known->second);
+    std::ranges::sort(known->second);
+    return known->second;
+}
+
+// What a gradient is made of, which turns where that does.
+std::string findSource(const std::string& variable) {
+    constexpr std::string_view suffix = ".Gradient";
+    if (variable.ends_with(suffix))
+        return variable.substr(0, variable.size() - suffix.size());
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(variable);
+    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : variable;
+}
+
+// Where the file has no conductivities, a substance or the heat may tell of another medium, such as a porous layer
+// beside a channel.
+const Pairs& findTurns(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto [known, isNew] = compared.turns.try_emplace(variable);
+    if (!isNew || compared.others.empty() || variable == density || !results.getVariableInfoMap().contains(variable) ||
+        !ConductivityOfDomain::findNames(results).empty())
+        return known->second;
+    SidesOfJoints sides(meshes, results);
+    for (const auto& [a, b] : compared.others)
+        if (a > b && sides.turnsAtRest(variable, a, b))
+            add(a, b, known->second);
+    return known->second;
+}
+
+// Melts and oils of one density may be unlike all the same. The shear stress goes on from one to the other, so that the
+// velocity has another slope in each, unless eddies carry the momentum. One melt may be far thinner beside its walls:
+// its viscosity doesn't stay the same up to the joint.
+const Pairs& findViscous(Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    if (compared.viscous)
+        return *compared.viscous;
+    Pairs& found = compared.viscous.emplace();
+    const auto& variables = results.getVariableInfoMap();
+    if (compared.others.empty() || !variables.contains(viscosity) || variables.contains("Eddy Viscosity"))
+        return found;
+    SidesOfJoints sides(meshes, results);
+    for (const auto& [a, b] : compared.others)
+        if (a > b && sides.isPassed(a, b) == false && sides.jumps(viscosity, a, b) && !sides.isMixed(viscosity, a, b))
+            add(a, b, found);
+    return found;
+}
+
+} // namespace
+
+UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const std::string& variable) {
+    const auto isKnown = [&](const std::string& name) {
+        return std::ranges::any_of(results.getVariableInfoMap(), [&](const auto& info) {
+            return info.first == name || info.first.ends_with("." + name);
+        });
+    };
+    const Kind kind = findKind(variable, results);
+    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
+    if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
+        kind == Kind::pressure ||
+        (ConductivityOfDomain::findNames(results).empty() &&
+         std::ranges::none_of(std::array{density, velocity, temperature}, isKnown)))
+        return {};
+    auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
+    const std::shared_ptr<Compared> compared =
+        known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
+    UnlikeFlows unlike{
+        {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {})};
+    if (kind == Kind::velocity) // others are made of it
+        unlike.withJump = findJumps(velocity, *compared, meshes, results);
+    else if (kind == Kind::other)
+        unlike.withJump = unite(compared->fluids, findJumps(variable, *compared, meshes, results));
+    if (kind != Kind::velocity)
+        unlike.touching =
+            unite(std::move(unlike.touching), findTurns(findSource(variable), *compared, meshes, results));
+    if (variable == viscosity)
+        unlike.withJump = unite(std::move(unlike.withJump), findViscous(*compared, meshes, results));
+    if (variable == viscosity || findKind(findSource(variable), results) == Kind::velocity)
+        unlike.touching = unite(std::move(unlike.touching), findViscous(*compared, meshes, results));
+    return unlike;
+}
+
+} // namespace yol

@@ -1,0 +1,210 @@
+#include "Corvane/src/sides/findPassedFaceSets.h"
+
+#include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/readInElements.h"
+#include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+#include <numeric>
+
+namespace yol {
+
+// By the squares of the velocities, which also show a small opening in a large wall.
+static bool isPassed(const DomainGeometry& mesh, int faceSet, const ElementValues& velocity) {
+    constexpr double remainder = 0.005; // in the cells behind a wall
+    double through = 0, whole = 0;
+    forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+        const double size = area.length();
+        if (!(size > 0) || !velocity.has(face.element))
+            return;
+        const TripletD speed(velocity[face.element]);
+        through += std::pow(speed.dot(area), 2) / size;
+        whole += speed.dot(speed) * size;
+    });
+    return through > remainder * whole;
+}
+
+// As far as the results tell. Nothing flows between a solid and what lies beside it.
+static std::optional<bool> isOpen(const std::string& domain, const trovdi::DIBoundaryInfo& boundary,
+                                  const TROVDIImp& results) {
+    static const std::map<std::string, bool> ofTypes = {{"WALL", false},    {"SYMMETRY", false}, {"INLET", true},
+                                                        {"OUTLET", true},   {"OPEN", true},      {"PERIODIC", true},
+                                                        {"INTERFACE", true}};
+    const auto mayBeSolid = [&](const std::string& one) { return results.mayBeSolid(one); };
+    const std::set<std::string>& beyond = boundary.domainsBeyond;
+    if (!beyond.empty() && (mayBeSolid(domain) || std::ranges::all_of(beyond, mayBeSolid)))
+        return false;
+    const auto type = ofTypes.find(boundary.type);
+    return type == ofTypes.end() ? std::nullopt : std::optional(type->second);
+}
+
+// Of the mesh's face sets, by the boundaries to which they belong.
+using Openness = std::map<int, std::optional<bool>>;
+
+static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::string& domain = mesh.getNameInFile();
+    const auto& boundaries = results.getDomainInfoMap().at(domain).boundaries;
+    std::vector<std::string> types; // a later timestep may show that something flows through a wall
+    for (const std::string& boundary : boundaries)
+        types.push_back(results.getBoundaryInfoMap().at(boundary).type);
+    return mesh.getKept<LastUsed<std::vector<std::string>, Openness>>().get(types, [&] {
+        Openness found;
+        for (const std::string& boundary : boundaries)
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                for (const int faceSet : faceSets)
+                    if (path == domain && !found[faceSet])
+                        found[faceSet] = isOpen(domain, results.getBoundaryInfoMap().at(boundary), results);
+        return found;
+    });
+}
+
+// That of all that flows, and of each phase that has its own.
+static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<std::string> names = {"Velocity"};
+    for (const std::string& phase : findPhasesThatPass(mesh, results))
+        names.push_back(phase + ".Velocity");
+    std::vector<ElementValues> velocities;
+    for (const std::string& name : names)
+        if (const Variable* known = DataStorage::instance()->getVariable(name, mesh.getName());
+            known && known->isVector())
+            velocities.emplace_back(*known, mesh);
+    return velocities;
+}
+
+std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
+    const Openness& openness = findOpenness(mesh, results);
+    std::optional<std::vector<ElementValues>> velocities;
+    std::erase_if(faceSets, [&](int faceSet) {
+        if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
+            return !*told->second;
+        if (!velocities)
+            velocities = findVelocities(mesh, results);
+        return std::ranges::none_of(*velocities, [&](const auto& each) { return isPassed(mesh, faceSet, each); });
+    });
+    return faceSets;
+}
+
+// The face sets of a mesh's boundaries of some types.
+template <class F>
+static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
+    std::set<int> found;
+    const std::string& domain = mesh.getNameInFile();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        if (isWanted(results.getBoundaryInfoMap().at(boundary).type))
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                if (path == domain)
+                    found.insert(faceSets.begin(), faceSets.end());
+    return found;
+}
+
+static bool isJoint(const std::string& type) {
+    return type == "PERIODIC" || type == "INTERFACE";
+}
+
+std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
+    return findFaceSets(mesh, results, isJoint);
+}
+
+std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results) {
+    constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
+    const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results);
+    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    const auto own = std::ranges::find(meshes, &mesh);
+    if (joints.empty() || own == meshes.end())
+        return {};
+    const auto contacts =
+        JointFaces::find(meshes, SharedNodes::find(meshes, results, "", SharedNodes::Common::places), results);
+    const std::vector<ElementValues> velocities = findVelocities(mesh, results);
+    const NumberedElements numbered(mesh);
+    struct Part {
+        std::vector<OuterFaces::Face> faces;
+        double area = 0;
+        std::vector<double> flows; // of each velocity
+        double findSpeed() const {
+            const auto add = [](double sum, double flow) { return sum + std::abs(flow); };
+            return std::accumulate(flows.begin(), flows.end(), 0., add) / area;
+        }
+    };
+    std::vector<OuterFaces::Face> walls;
+    for (const int joint : joints) {
+        Part open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
+        forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            const uint32_t element = numbered.numberOf(face.element);
+            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+            const bool isAlone = contacts->getContacts(size_t(own - meshes.begin()), element, face.side).empty();
+            Part& part = isAlone ? alone : open;
+            part.faces.push_back({element, face.side});
+            part.area += area.length();
+            for (size_t i = 0; i < velocities.size(); ++i)
+                if (velocities[i].has(face.element))
+                    part.flows[i] += TripletD(velocities[i][face.element]).dot(area);
+        });
+        if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
+            walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
+    }
+    std::ranges::sort(walls);
+    return walls;
+}
+
+std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results) {
+    const auto isOpening = [](const std::string& type) {
+        return type == "INLET" || type == "OUTLET" || type == "OPEN";
+    };
+    return findOpenings(mesh, findFaceSets(mesh, results, isOpening), results);
+}
+
+std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> outer = findFaceSets(mesh, results, [](const std::string&) { return true; });
+    for (const int passed : findPassedFaceSets(mesh, findJoints(mesh, results), results))
+        outer.erase(passed);
+    return outer;
+}
+
+std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
+    const std::set<int> joints = findJoints(mesh, results);
+    std::erase_if(faceSets, [&](int faceSet) { return joints.contains(faceSet); });
+    return findPassedFaceSets(mesh, std::move(faceSets), results);
+}
+
+OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    return {findJoints(mesh, results), findOpenings(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results)};
+}
+
+std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
+}
+
+std::set<int> findPassedWalls(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> found;
+    if (auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results))
+        for (const std::string& boundary : untold->getPassedWalls())
+            for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+                if (path == mesh.getNameInFile())
+                    found.insert(faceSets.begin(), faceSets.end());
+    return found;
+}
+
+std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,
+                                                            TROVDIImp& results) {
+    std::map<std::string, std::map<int, int>> others;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [ownDomain, ownSets] : boundary.faceSets) {
+            const auto own = std::ranges::find_if(ownSets, [&](int set) { return faceSets.contains(set); });
+            if (ownDomain != domain || own == ownSets.end())
+                continue;
+            for (const auto& [otherDomain, otherSets] : boundary.faceSets)
+                for (const int other : otherSets)
+                    if (otherDomain != domain)
+                        others[otherDomain].emplace(other, *own);
+        }
+    return others;
+}
+
+} // namespace yol

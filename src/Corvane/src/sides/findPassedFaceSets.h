@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Corvane/src/sides/OuterFaces.h"
+
+#include <map>
+#include <set>
+#include <string>
+
+namespace yol {
+
+class TROVDIImp;
+
+// Those of a mesh's face sets through which the flow goes, as at inlets and outlets. Where the results don't tell what
+// a boundary is, the velocity behind it does; without one it counts as a wall.
+std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
+
+// Those of them through which the flow enters or leaves the results: it doesn't go on behind a joint.
+std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
+
+// Those whose type tells that. So they can be found while the velocity itself is being made.
+std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
+
+std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
+
+// The faces of joints behind which there is a wall, as around a pipe that ends in a room whose whole side the results
+// count to the joint: nothing lies beyond them, and the flow passes those beside them alone. Beside the passage of
+// another row nothing may lie either, but there the flow goes on. Ascending.
+std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results);
+
+// Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
+std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
+// Those of joints and all openings.
+struct OpenFaceSets {
+    std::set<int> joints, openings;
+};
+OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
+// Those of walls and planes of symmetry. Others that the flow follows may still be joints that the file doesn't list.
+std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
+// Those of walls that the flow passes all the same, as the results call every boundary a wall.
+std::set<int> findPassedWalls(const DomainGeometry& mesh, TROVDIImp& results);
+
+// The face sets with which the boundaries of these go on in other domains, each with that of this one.
+std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,
+                                                            TROVDIImp& results);
+
+} // namespace yol
