@@ -29,6 +29,14 @@ bool ExpressionProgram::isUniform() const {
     return std::all_of(code_->results.begin(), code_->results.end(), [](const auto& r) { return r.operand < 0; });
 }
 
+bool ExpressionProgram::mayLeap() const {
+    using enum expressions::Operation;
+    constexpr std::array leaping = {less,   lessOrEqual, equal, notEqual,  logicalAnd, logicalOr,   logicalNot,
+                                    select, sign,        step,  roundDown, roundUp,    roundNearest};
+    return std::ranges::any_of(code_->steps,
+                               [&](const auto& step) { return std::ranges::count(leaping, step.operation) > 0; });
+}
+
 std::vector<std::string> ExpressionProgram::variables() const {
     std::vector<std::string> names;
     for (const Code::Column& column : code_->columns)

@@ -26,6 +26,8 @@ class ExpressionProgram {
     bool mayBeTemperatureDifference() const;
     // True when the results are single values, the same at every point.
     bool isUniform() const;
+    // True when it may leap from one point to the next, however smooth its variables are: it compares, steps or rounds.
+    bool mayLeap() const;
     // The variables whose values it reads.
     std::vector<std::string> variables() const;
 

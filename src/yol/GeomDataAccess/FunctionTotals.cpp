@@ -116,13 +116,7 @@ bool isRoundingOfFlow(double through, double along) {
     return std::abs(through) <= 2 * double(FLT_EPSILON) * along;
 }
 
-// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
-bool doWeightsCancel(const ExpressionTotals& totals, double along) {
-    constexpr double rounding = 1e-6;
-    return std::abs(totals.weightSum) <= rounding * totals.weightSize || isRoundingOfFlow(totals.weightSum, along);
-}
-
-double resultOf(FunctionResult result, const ExpressionTotals& totals, double along) {
+double resultOf(FunctionResult result, const ExpressionTotals& totals) {
     if (result == FunctionResult::count)
         return static_cast<double>(totals.count);
     if (result == FunctionResult::countTrue)
@@ -135,7 +129,7 @@ double resultOf(FunctionResult result, const ExpressionTotals& totals, double al
     case FunctionResult::weightedSum:
         return totals.weightedSum;
     case FunctionResult::weightedMean:
-        return doWeightsCancel(totals, along) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
+        return totals.weightedSum / totals.weightSum + 0.0; // no -0
     case FunctionResult::sum:
         return totals.sum;
     case FunctionResult::mean:
@@ -148,6 +142,26 @@ double resultOf(FunctionResult result, const ExpressionTotals& totals, double al
 }
 
 } // namespace
+
+// What passes both ways leaves no more than the rounding of its numbers, or what the cells can't tell of a flow, and
+// nothing can be divided by that.
+bool FunctionTotals::doWeightsCancel() const {
+    constexpr double rounding = 1e-6, untold = 0.01;
+    return result_ == FunctionResult::weightedMean && totals_.count > 0 &&
+           (std::abs(totals_.weightSum) <= (isOfFlow() ? untold : rounding) * totals_.weightSize ||
+            isRoundingOfFlow(totals_.weightSum, flowAlong_));
+}
+
+// Such a mean lies far beside all values where they differ, and depends on each per cent of the flow.
+void FunctionTotals::warnOfSmallRest() const {
+    constexpr double small = 0.05;
+    if (result_ == FunctionResult::weightedMean && isOfFlow() && totals_.maximum > totals_.minimum &&
+        std::abs(totals_.weightSum) < small * totals_.weightSize && WarningsOnce::isNew("rest at " + call_.location))
+        warn(UserMsg("'%1' may be far off: nearly as much flows through '%2' one way as the other. 'massFlowAveAbs' "
+                     "counts both.")
+                 .arg(call_.function)
+                 .arg(call_.location));
+}
 
 void FunctionTotals::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
@@ -223,8 +237,10 @@ Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
         countJoinedPointsOnce(parts_, value_, totals_);
     const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
     tellWhatIsMissing(isNothing);
-    if (result_ == FunctionResult::weightedMean && totals_.count > 0 && doWeightsCancel(totals_, flowAlong_))
+    if (doWeightsCancel())
         warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
+    else
+        warnOfSmallRest();
     gaps_.tell(call_);
     return getResult(isNothing);
 }
@@ -232,7 +248,9 @@ Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
 Quantity FunctionTotals::getResult(bool isNothing) const {
     const UnitDimensions dimensions =
         dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
-    return Quantity(isNothing ? 0 : resultOf(result_, totals_, flowAlong_),
+    return Quantity(isNothing           ? 0
+                    : doWeightsCancel() ? UNDEFINED
+                                        : resultOf(result_, totals_),
                     UnitsConverter::instance().getBaseUnitName(dimensions))
         .convertTo(unitsOf(call_, dimensions, isTorque_))
         .setMayBeTemperatureDifference(mayBeDifference_);
@@ -275,7 +293,7 @@ size_t FunctionTotals::addPoints(const ExpressionProgram& program, WeightedPoint
         gaps_.look(value_, points, part);
     gaps_.addPoints(points.size());
     totals_ += ofPart;
-    if (call_.function.starts_with("massFlowAve"))
+    if (isOfFlow())
         flowAlong_ += measureFlowAlong(points);
     isAnywhere_ |= points.size() > 0;
     return ofPart.count;

@@ -36,6 +36,9 @@ class FunctionTotals {
 
   private:
     Quantity getResult(bool isNothing) const;
+    bool isOfFlow() const { return call_.function.starts_with("massFlowAve"); } // a mean
+    bool doWeightsCancel() const;
+    void warnOfSmallRest() const;
     // The value and its weight. All cases must have them in the same units.
     ExpressionProgram compile(Geometry& geometry);
     // Null when nothing of it does.

@@ -31,6 +31,17 @@ Names findVariableSources(const Names& variables, const std::string& domain) {
     return sources;
 }
 
+bool mayLeap(const std::string& formula, const std::string& domain) {
+    const ExpressionProgram program = ExpressionEvaluator::compile({formula}, "");
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    Names last;
+    return program.mayLeap() ||
+           std::ranges::any_of(followFormulas(program.variables(), domain, last), [&](const std::string& variable) {
+               const Names texts = info ? info->getVariableExpressions(variable, domain) : Names();
+               return !texts.empty() && ExpressionEvaluator::compile(texts, variable).mayLeap();
+           });
+}
+
 bool isMadeOf(const std::string& variable, const std::string& domain, bool (*isWanted)(const std::string& name)) {
     Names last;
     const Names all = followFormulas({variable}, domain, last);

@@ -28,7 +28,7 @@ static bool isInCellsOfDomain(const Geometry& surface) {
 }
 
 VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& used, FunctionResult result) {
-    const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
+    VarLocation location = PointsOfGeometry::findLocation(geometry, values);
     const Names variables = findVariableSources(used, PointsOfGeometry::findHomeDomain(geometry));
     const VarLocation ofOwn = geometry.getValueOwners() ? VarLocation::Face : VarLocation::Vertex;
     const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own, or a clip of it
@@ -40,6 +40,10 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return !WeightedPoints::isAreaVector(name) &&
                (!isShareOfPlace(name) || geometry.getVariable(name, false, VarLocation::Element));
     };
+    const bool isExtreme = result == FunctionResult::minimum || result == FunctionResult::maximum;
+    // Else "Z < 1.8 [m]" would mean another part of a room than it does beside a variable of the cells.
+    if (location == VarLocation::Vertex && !isExtreme && geometry.getNumElements() > 0)
+        location = PointsOfGeometry::findLocation(geometry, {"1"});
     if (location == VarLocation::Element && !std::ranges::all_of(variables, isInElements)) // as areas of an assembly
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
@@ -48,11 +52,15 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto isOfPlace = [&](const std::string& name) {
         return isCoordinate(name) || isShareOfPlace(name) || WeightedPoints::isAreaVector(name);
     };
-    if ((result == FunctionResult::minimum || result == FunctionResult::maximum) &&
-        std::ranges::all_of(variables, isCoordinate)) // it reaches to the outermost vertices
+    if (isExtreme && std::ranges::all_of(variables, isCoordinate)) // it reaches to the outermost vertices
         return location;
+    // What a condition leaves out must be the same, whatever it stands beside.
+    const bool isPart = !isExtreme && std::ranges::any_of(values, [&](const std::string& value) {
+        return mayLeap(value, PointsOfGeometry::findHomeDomain(geometry));
+    });
     const Names keptAtCorners = findVariablesKeptAtCorners(geometry);
-    if (!keptAtCorners.empty() && std::ranges::all_of(variables, isOfPlace)) // its faces cut off what is round
+    if (!isPart && !keptAtCorners.empty() &&
+        std::ranges::all_of(variables, isOfPlace)) // its faces cut off what is round
         return location;
     const bool isOverArea = result == FunctionResult::weightSum || result == FunctionResult::weightedSum ||
                             result == FunctionResult::weightedMean;
@@ -88,7 +96,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
     const bool areOfElements =
         isInCellsOfDomain(geometry) || (!geometry.hasFaceData() && hasValuesOfBoundaryFaces(geometry));
-    return (areOfElements || isAnyDifferenceOnFaces) && std::ranges::any_of(variables, isOfCell) &&
+    return (areOfElements || isAnyDifferenceOnFaces) && (isPart || std::ranges::any_of(variables, isOfCell)) &&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;

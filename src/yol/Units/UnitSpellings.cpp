@@ -28,7 +28,7 @@ constexpr Spelling words[] = {
     {"Bar", "bar"},          {"BAR", "bar"},         {"mBar", "mbar"},        {"gpm", "galUS min^-1"},
     {"GPM", "galUS min^-1"}, {"Btu", "BTU"},         {"btu", "BTU"},          {"lbs", "lb"},
     {"secs", "s"},           {"mi", "mile"},         {"nmi", "nauticalmile"}, {"nmile", "nauticalmile"},
-    {"ha", "hectare"}};
+    {"ha", "hectare"},       {"ACH", "hr^-1"},       {"ach", "hr^-1"}};
 
 // They would pass for lamberts, a measure of light, and others for 10^15 amperes, a million inches, a tenth of a barn.
 constexpr Spelling misread[] = {{"L", "l"},   {"dL", "dl"}, {"cL", "cl"}, {"mL", "ml"},   {"uL", "ul"}, {"kL", "kl"},

@@ -250,7 +250,7 @@ bool DataStorage::isOfResults(const std::string& name, const TROVDIImp& results)
 
 bool DataStorage::isOfMachine(const ZAQObject& variable) {
     const std::string type = variable.getValue("Turbo Variable Type");
-    return type == "Turbo" || type == "Cylindrical";
+    return !variable.isA("user-variable") && (type == "Turbo" || type == "Cylindrical");
 }
 
 std::set<std::string> DataStorage::getSources(const ZAQObject& variable) {

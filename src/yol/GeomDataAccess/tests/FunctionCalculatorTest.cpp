@@ -95,7 +95,7 @@ TEST_F(FunctionsOnCube, ClosedFormulasHold) {
 
 // What flows through the cube goes out as it has come in, but for a part that stays.
 TEST_F(FunctionsOnCube, AMeanByAFlowThatCancelsHasNoResult) {
-    for (const auto& [staying, isReal] : {std::pair(0., false), {1e-8, false}, {1e-4, true}}) {
+    for (const auto& [staying, isReal] : {std::pair(0., false), {1e-3, false}, {5e-3, true}}) {
         FloatYOLVectorConcrete flow(surface.getVertices().size());
         for (size_t i = 0; i < flow.size(); ++i)
             flow[i] = static_cast<float>(surface.getVertexAreaVectors()[i][0] + staying * surface.getVertexAreas()[i]);
@@ -103,7 +103,7 @@ TEST_F(FunctionsOnCube, AMeanByAFlowThatCancelsHasNoResult) {
         const Quantity mean = on(surface, "massFlowAve", "Pressure");
         EXPECT_EQ(mean.isValid(), isReal) << staying;
         if (isReal) {
-            EXPECT_NEAR(mean.getVal(), 110 + 20 / (6 * staying), 100);
+            EXPECT_NEAR(mean.getVal(), 110 + 20 / (6 * staying), 2);
         }
         EXPECT_NEAR(on(surface, "massFlowAveAbs", "Pressure").getVal(), 110, 0.1);
     }

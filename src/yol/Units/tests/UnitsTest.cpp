@@ -95,6 +95,7 @@ TEST(UnitSpellings, FindsWhatIsMeant) {
         {"L", "l"},
         {"W/mK", "W/m-K"},
         {"nmi", "nauticalmile"},
+        {"ACH", "hr^-1"},
         {"bar(g)", "bar"}, // as labs write it
         {"barA", "bar"},
         {"mbar abs.", "mbar"},

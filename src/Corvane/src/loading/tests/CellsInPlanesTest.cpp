@@ -82,6 +82,27 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowWhereverThePlaneLies) {
     }
 }
 
+// So that a mean over a part is the integral over it by its size, whatever is asked for.
+TEST_F(CellsInPlanes, ConditionsLeaveOutTheSameBesideAVariableAsAlone) {
+    openChannel(1);
+    run("PLANE:Across\n  Option = YZ Plane\n  X = 0.3 [m]\nEND\n"
+        "ISOSURFACE:Way\n  Variable = Velocity u\n  Value = 5 [m s^-1]\nEND\n");
+    const std::pair<const char*, const char*> places[] = {{"volumeInt", "Block 1"},
+                                                          {"countTrue", "Block 1"},
+                                                          {"areaInt", "Across"},
+                                                          {"areaInt", "Way"},
+                                                          {"ave", "Low X"}};
+    for (const auto& [function, place] : places)
+        for (const char* condition :
+             {"(Z < 0.9 [m]) * (Y > 0.7 [m])", "step(0.9 [m] - Z)", "if(Velocity.Curl > 3 [s^-1], 1, 0)"}) {
+            const auto take = [&](const std::string& value) {
+                return evaluate(function + ("(" + value + ")@") + place);
+            };
+            EXPECT_NEAR(take(condition), take(condition + std::string(" * (Pressure > -1000 [Pa])")), 1e-5)
+                << function << " of " << condition << " at " << place;
+        }
+}
+
 // Its rows get narrower towards the outlet, and the flow faster from cell to cell.
 TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
     constexpr int rows = 6;

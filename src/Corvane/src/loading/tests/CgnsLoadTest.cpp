@@ -327,9 +327,8 @@ TEST_F(CgnsLoad, EachRotorHasItsOwnSpeed) {
         EXPECT_NEAR(evaluate("ave(" + speed + ")@Through All"), (100 - 30 + 100) / 3., 1e-4)
             << "of each point's domain";
         EXPECT_NEAR(evaluate("minVal(" + speed + ")@CASE:rotors.Through All"), -30, 1e-4) << speed;
-        EXPECT_NEAR(evaluate("ave(" + speed + " + 0 [radian s^-1 m^-1] * X)@CASE:rotors."), (100 + 35 + 35 + 100) / 4.,
-                    1e-4)
-            << "nodes that two blocks share have the mean of both";
+        EXPECT_NEAR(evaluate("ave(" + speed + " + 0 [radian s^-1 m^-1] * X)@CASE:rotors."), (100 - 30 + 100) / 3., 1e-4)
+            << "of each cell's domain";
     }
     EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Angular Velocity = 5 [radian s^-1]\n    END\n  END\nEND\n");
