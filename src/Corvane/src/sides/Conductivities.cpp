@@ -81,7 +81,7 @@ static std::vector<double> compareSolids(const std::vector<const DomainGeometry*
 
 Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
                                const std::string& variable, const WallFilms& films)
-    : nodes_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::values)) {
+    : nodes_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::values, films.getPairs())) {
     const auto findNodes = [&](SharedNodes::Common common) {
         return SharedNodes::find(meshes, results, variable, common, films.getPairs());
     };

@@ -642,10 +642,12 @@ void ScatterToNode::compareSidesOfWalls() const {
         if (solid.mesh >= domains.size() || other.mesh >= domains.size() ||
             domains[other.mesh]->levels[other.vertex] >= 0)
             continue;
+        const bool isBetweenSolids = results_.isSolid(domains[other.mesh]->mesh->getName());
+        if (isBetweenSolids && std::ranges::binary_search(films_->getPairs(), std::pair(solid.mesh, other.mesh)))
+            continue; // both are told
         const WeightedMean &inSolid = domains[solid.mesh]->means[solid.vertex],
                            &inOther = domains[other.mesh]->means[other.vertex];
-        Differences& differences =
-            results_.isSolid(domains[other.mesh]->mesh->getName()) ? betweenSolids : besideFluids;
+        Differences& differences = isBetweenSolids ? betweenSolids : besideFluids;
         if (inSolid.weight > 0 && inOther.weight > 0)
             differences[{solid.mesh, other.mesh, onFilms[other.mesh].contains(int(other.vertex))}] +=
                 {TripletD(std::abs(double(inSolid.mean[0]) - inOther.mean[0]), 0, 0), 1};

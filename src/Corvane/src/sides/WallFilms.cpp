@@ -22,7 +22,10 @@ namespace {
 using Contact = JointFaces::Contact;
 using Meshes = std::vector<const DomainGeometry*>;
 
-// The faces on which a metal touches fluids, or a fluid metals.
+// What touches there.
+enum class Pairing { metalAndFluid, metals };
+
+// The faces on which a mesh touches others.
 struct Touching {
     Touching(const DomainGeometry& mesh, std::vector<Contact> faces, bool isMetal)
         : contacts(std::move(faces)), beside(mesh, JointFaces::markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
@@ -45,23 +48,27 @@ struct Touching {
 };
 using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the meshes; null for none
 
-// Null for what is no temperature, and where no metal touches a fluid.
+// Null for what is no temperature, and where no metal touches anything.
 std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
                                                    TROVDIImp& results) {
-    if (!isCgns(results))
-        return nullptr;
-    const auto withFluids = SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat);
-    return withFluids == SharedNodes::find(meshes, results, variable, SharedNodes::Common::values) ? nullptr
-                                                                                                   : withFluids;
+    const auto isMetal = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    return isCgns(results) && meshes.size() > 1 && std::ranges::any_of(meshes, isMetal) &&
+                   SharedNodes::isTemperature(variable, results)
+               ? SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat)
+               : nullptr;
 }
 
-AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROVDIImp& results) {
+AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROVDIImp& results, Pairing pairing) {
     const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    const auto isWanted = [&](size_t mesh, const Contact& contact) {
+        return pairing == Pairing::metals ? isMetal(mesh) && isMetal(contact.otherMesh) && mesh != contact.otherMesh
+                                          : isMetal(mesh) != isMetal(contact.otherMesh);
+    };
     AllTouching touching(meshes.size());
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
         std::vector<Contact> contacts;
         std::ranges::copy_if(all.getContacts(mesh), std::back_inserter(contacts),
-                             [&](const Contact& contact) { return isMetal(mesh) != isMetal(contact.otherMesh); });
+                             [&](const Contact& contact) { return isWanted(mesh, contact); });
         if (!contacts.empty())
             touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts), isMetal(mesh));
     }
@@ -69,10 +76,10 @@ AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROV
 }
 
 AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const SharedNodes>& shared,
-                         const TROVDIImp& results, JointFaces::Kind kind) {
-    using Key = std::pair<std::shared_ptr<const SharedNodes>, JointFaces::Kind>;
-    return getKept<LastUsed<Key, AllTouching, 4>>(meshes).get({shared, kind}, [&] {
-        return findTouching(meshes, *JointFaces::find(meshes, shared, results, kind), results);
+                         const TROVDIImp& results, JointFaces::Kind kind, Pairing pairing = Pairing::metalAndFluid) {
+    using Key = std::tuple<std::shared_ptr<const SharedNodes>, JointFaces::Kind, Pairing>;
+    return getKept<LastUsed<Key, AllTouching, 4>>(meshes).get({shared, kind, pairing}, [&] {
+        return findTouching(meshes, *JointFaces::find(meshes, shared, results, kind), results, pairing);
     });
 }
 
@@ -117,6 +124,7 @@ struct Behind {
     double temperature = 0;      // in its middle
     double below = 0;            // as deep, straight below the middle of the face
     double atFace = 0;           // as it goes on to that of the face
+    double bend = 0;             // how much of that the slope in the element doesn't tell
     std::optional<double> slope; // straight through the face; none where nothing tells it, as in a single layer
     bool isHeatWhole = false;    // that of a metal has what its last cell makes
     double conductivity = 0;     // 0 where the results don't tell
@@ -150,9 +158,9 @@ struct Side {
                 if (touching.haveSlopes[i])
                     known.slope = slope.dot(normal);
                 if (known.slope && touching.conduction) {
-                    const double bend = touching.conduction->findBend(i, temperatures, conductivities, Triplet(slope));
-                    known.atFace += bend;
-                    *known.slope -= bend / way.dot(normal);
+                    known.bend = touching.conduction->findBend(i, temperatures, conductivities, Triplet(slope));
+                    known.atFace += known.bend;
+                    *known.slope -= known.bend / way.dot(normal);
                     known.isHeatWhole = touching.conduction->tellsBend(i);
                 }
                 if (conductivities.isKnown() && conductivities.has(element))
@@ -224,6 +232,24 @@ void completeSingleLayers(uint32_t mesh, const Meshes& meshes, Sides& sides, con
             behind.isHeatWhole = true;
         }
         behind.atFace += behind.slope ? *behind.slope * double(contact.way) : difference * ownFlow / (flow + ownFlow);
+    }
+}
+
+// One or two layers don't tell the heat at their face, but that of another metal beside them comes from there.
+void takeHeatOfOthers(uint32_t mesh, Sides& metals) {
+    for (size_t i = 0; i < metals[mesh]->contacts.size(); ++i) {
+        const Contact& contact = metals[mesh]->contacts[i];
+        Behind& behind = metals[mesh]->behind[i];
+        if (behind.isHeatWhole)
+            continue;
+        behind.slope.reset();
+        if (!metals[contact.otherMesh] || behind.conductivity <= 0)
+            continue;
+        const Behind& other = metals[contact.otherMesh]->findBeyond(contact, mesh);
+        if (!other.isHeatWhole || other.conductivity <= 0)
+            continue;
+        behind.slope = -*other.slope * other.conductivity / behind.conductivity;
+        behind.atFace = behind.below + *behind.slope * double(contact.way);
     }
 }
 
@@ -315,19 +341,21 @@ class Comparison {
 };
 
 Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temperatures, const AllTouching& touching,
-                TROVDIImp& results) {
+                TROVDIImp& results, Pairing pairing = Pairing::metalAndFluid) {
     Sides sides(meshes.size());
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (touching[mesh] && temperatures[mesh])
             sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
                                 results.isSolid(meshes[mesh]->getName()));
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
-        if (sides[mesh] && sides[mesh]->isMetal)
+        if (sides[mesh] && pairing == Pairing::metals)
+            takeHeatOfOthers(mesh, sides);
+        else if (sides[mesh] && sides[mesh]->isMetal)
             completeSingleLayers(mesh, meshes, sides, results);
     return sides;
 }
 
-// Calls visit(mesh, contact, what is behind it, what the metal tells) where both sides have temperatures.
+// Calls visit(mesh, contact, what is behind it, what is beyond) where both sides have temperatures.
 template <class F>
 void forContacts(const Sides& sides, F visit) {
     for (uint32_t mesh = 0; mesh < sides.size(); ++mesh)
@@ -338,7 +366,7 @@ void forContacts(const Sides& sides, F visit) {
                 continue;
             const Behind& other = sides[contact.otherMesh]->findBeyond(contact, mesh);
             if (other.area > 0)
-                visit(mesh, contact, own, sides[mesh]->isMetal ? own : other);
+                visit(mesh, contact, own, other);
         }
 }
 
@@ -354,6 +382,44 @@ Tellers findTellers(const Sides& sides) {
     for (auto& [both, comparison] : joints)
         tellers[both] = tellers[{both.second, both.first}] = comparison.findTeller();
     return tellers;
+}
+
+// Whether a gap, grease or the like keeps the temperatures of two metals apart, as one of them tells it over their
+// whole joint. Heat passes it from the warmer to the colder one, unless friction makes it there. Metals that have just
+// met differ as well, but in each of them hardly more than the first cells know of the other.
+class Resistance {
+  public:
+    void add(const Behind& own, const Behind& other) {
+        if (!own.slope || !other.slope)
+            return;
+        const double warmer = own.atFace - other.atFace, fall = own.below - own.atFace,
+                     both = std::abs(fall) + std::abs(other.below - other.atFace);
+        apart_ += own.area * warmer * warmer;
+        changes_ += own.area * both * both;
+        passed_ += own.area * warmer * fall;
+        bends_ += own.area * own.bend * own.bend;
+        straight_ += own.area * (fall + own.bend) * (fall + own.bend);
+    }
+    bool isClear() const { // beside what both change by in their last half cells
+        constexpr double settled = 0.6;
+        return apart_ > changes_ && passed_ > 0 && bends_ < settled * settled * straight_;
+    }
+
+  private:
+    double apart_ = 0, changes_ = 0, passed_ = 0, bends_ = 0, straight_ = 0; // squares
+};
+
+WallFilms::Pairs findResisting(const Sides& metals) {
+    std::map<std::pair<uint32_t, uint32_t>, Resistance> joints;
+    forContacts(metals, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& other) {
+        joints[{mesh, contact.otherMesh}].add(own, other);
+    });
+    WallFilms::Pairs resisting; // in the order of the joints
+    for (const auto& [both, resistance] : joints)
+        if (const auto other = joints.find({both.second, both.first});
+            resistance.isClear() && other != joints.end() && other->second.isClear())
+            resisting.push_back(both);
+    return resisting;
 }
 
 WallFilms::Slope findSlopeAtWall(const Contact& contact, const Behind& fluid, const Behind& metal, Teller teller) {
@@ -391,30 +457,46 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
     const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
     if (!shared)
         return;
-    const AllTouching touching = findTouching(meshes, shared, results, JointFaces::Kind::open);
-    const Sides sides = findSides(meshes, temperatures, touching, results);
+    const auto findThose = [&](Pairing pairing) {
+        return findTouching(meshes, shared, results, JointFaces::Kind::open, pairing);
+    };
+    // Where a copy of the metal lies there, its own place and directions are others.
+    const auto addFace = [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal,
+                             bool isFluidUnderFilm) {
+        const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
+        const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
+        found->faces[mesh].push_back(
+            {contact.element, contact.side, {temperature, contact.part}, own.middle, slope, isFluidUnderFilm});
+    };
+
+    const AllTouching besideFluids = findThose(Pairing::metalAndFluid);
+    const Sides sides = findSides(meshes, temperatures, besideFluids, results);
     const Tellers tellers = findTellers(sides);
     for (const auto& [both, teller] : tellers)
         if (teller == Teller::metalUnderFilm)
             pairs_.push_back(both);
-    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& other) {
         const auto teller = tellers.find({mesh, contact.otherMesh});
         if (teller == tellers.end())
             return;
-        if (!sides[mesh]->isMetal)
-            addSlopeAtWall(meshes, mesh, contact, own, metal, teller->second, found->slopes[mesh]);
-        if (teller->second == Teller::bothSides)
-            return;
-        // Where a copy of the metal lies there, its own place and directions are others.
-        const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
-        const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
-        found->faces[mesh].push_back({contact.element,
-                                      contact.side,
-                                      {temperature, contact.part},
-                                      own.middle,
-                                      slope,
-                                      !sides[mesh]->isMetal && teller->second == Teller::metalUnderFilm});
+        const bool isMetal = sides[mesh]->isMetal;
+        if (!isMetal)
+            addSlopeAtWall(meshes, mesh, contact, own, other, teller->second, found->slopes[mesh]);
+        if (teller->second != Teller::bothSides)
+            addFace(mesh, contact, own, isMetal ? own : other, !isMetal && teller->second == Teller::metalUnderFilm);
     });
+
+    const AllTouching amongMetals = findThose(Pairing::metals);
+    const Sides metals = findSides(meshes, temperatures, amongMetals, results, Pairing::metals);
+    const Pairs resisting = findResisting(metals);
+    forContacts(metals, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind&) {
+        if (std::ranges::binary_search(resisting, std::pair(mesh, contact.otherMesh)))
+            addFace(mesh, contact, own, own, false);
+    });
+    pairs_.insert(pairs_.end(), resisting.begin(), resisting.end());
+    std::ranges::sort(pairs_);
+    for (std::vector<Face>& faces : found->faces)
+        std::ranges::stable_sort(faces, {}, &Face::getPlace);
 }
 
 // Null where there are none in elements.
@@ -463,9 +545,9 @@ WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, 
 }
 
 WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {
-    const auto placeOf = [](const Face& face) { return std::pair(face.element, face.side); };
     Wall wall;
-    for (const Face& face : std::ranges::equal_range(found_->faces[mesh], std::pair(element, side), {}, placeOf)) {
+    for (const Face& face :
+         std::ranges::equal_range(found_->faces[mesh], std::pair(element, side), {}, &Face::getPlace)) {
         wall.part += face.wall.part;
         wall.temperature += (face.wall.temperature - wall.temperature) * face.wall.part / wall.part;
     }

@@ -12,6 +12,9 @@ class TROVDIImp;
 // lies in a film that the mesh doesn't resolve, as beside turbulent water whose solver has wall functions, or radiation
 // comes to the wall. This has the temperature of the metal there, which goes on to it by conduction. The fluid's cells
 // have hardly any of a film, and keep their own.
+//
+// Two solids have a film between them where a gap without a mesh or another resistance lies in their joint: each has
+// the temperature to which its own cells lead.
 class WallFilms {
   public:
     // `temperatures`: of the meshes; null where there are none in elements. No films for other variables.
@@ -20,7 +23,7 @@ class WallFilms {
     static WallFilms find(const std::vector<const DomainGeometry*>& meshes, const std::string& variable,
                           TROVDIImp& results); // by the values that are there
 
-    // Positions among the meshes between which there is a film, in both orders, ascending.
+    // Positions among the meshes with a film between them, in both orders, ascending.
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>;
     const Pairs& getPairs() const { return pairs_; }
 
@@ -60,6 +63,8 @@ class WallFilms {
         Triplet middle; // of the face
         Triplet slope;  // of the temperature along the wall
         bool isFluidUnderFilm;
+
+        std::pair<uint32_t, int> getPlace() const { return {element, side}; }
     };
 
     struct Found { // in the meshes

@@ -78,6 +78,48 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
     }
 }
 
+// One conducts 1 W/m/K and the other 2, in layers of 1 m. The joint has one temperature unless the cells clearly tell
+// two.
+TEST_F(CgnsWriters, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
+    struct Way {
+        const char* name;
+        std::array<Reals, 2> layers; // the joint lies between the last and the first
+        std::array<double, 2> atJoint;
+    };
+    for (const auto& [name, layers, atJoint] :
+         {Way{"a gap", {{{300, 302, 304, 306}, {341, 342, 343, 344}}}, {307, 340.5}},
+          {"a gap beside a single layer", {{{300, 302, 304, 306}, {341}}}, {307, 340.5}},
+          {"grease that resists less than the cells", {{{300, 302, 304, 306}, {309, 310, 311, 312}}}, {308, 308}},
+          {"plates that have just met", {{{300, 300, 300, 309}, {390, 400, 400, 400}}}, {363, 363}},
+          {"friction", {{{300, 301, 303, 306}, {300}}}, {302, 302}}}) {
+        SCOPED_TRACE(name);
+        Nodes zones;
+        for (const size_t side : {0u, 1u}) {
+            const int count = int(layers[side].size());
+            Reals temperatures;
+            for (int row = 0; row < 4; ++row)
+                temperatures.insert(temperatures.end(), layers[side].begin(), layers[side].end());
+            zones.push_back(with(
+                zone(side == 0 ? "First" : "Second", {9 * (count + 1), 4 * count, 0},
+                     lattice(count + 1, 3, 3, side == 0 ? -count : 0)),
+                {hexahedra(count + 1, 3, 3),
+                 solution("Fields", {location("CellCenter"), array("Temperature", temperatures),
+                                     array("ThermalConductivity", Reals(temperatures.size(), side == 0 ? 1 : 2))})}));
+        }
+        open({base("Base", 3, zones)});
+        const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
+        for (const size_t side : {0u, 1u}) {
+            const std::vector<float> values = scalar("Temperature", domains[side]);
+            const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
+            for (size_t i = 0; i < values.size(); ++i)
+                if (nodes[i].x() == 0) {
+                    EXPECT_NEAR(values[i], atJoint[side], 1e-3) << side;
+                }
+        }
+        EXPECT_EQ(allWarnings(), "");
+    }
+}
+
 // The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
 // Its own nodes on the wall have that temperature where it gets to it within its cells.
 TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
