@@ -43,7 +43,7 @@ TEST(CoupledSettling, AsksNoMoreOfSolidsThatHaveSettled) {
             asked[m] += !areAtRest[m];
     };
     findChanges({0, 0}, changes);
-    CoupledSettling(sides, std::vector<float>(parts.size(), 1)).settle(slopes, changes, findChanges, 1e-5);
+    CoupledSettling(sides, std::vector<float>(parts.size(), 1)).settle(slopes, changes, findChanges, 1e-5, {0, 0});
     for (const Triplet& slope : slopes)
         EXPECT_NEAR(slope[0], 3, 1e-3);
     EXPECT_LT(asked[0], asked[1]);
