@@ -14,7 +14,6 @@ namespace yol {
 namespace {
 
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr size_t grain = 1 << 12; // cells and open faces
 constexpr double even = 0.005;    // what is made in cells differs by less, beside all that flows
 constexpr double muchMade = 0.03; // beside all that flows
 
@@ -22,6 +21,14 @@ constexpr double muchMade = 0.03; // beside all that flows
 bool areSame(const std::vector<float>& some, const std::vector<float>& others) {
     return std::ranges::equal(some, others,
                               [](float a, float b) { return a == b || (std::isnan(a) && std::isnan(b)); });
+}
+
+// Calls visit(number) for each cell, or open face.
+void forAll(size_t count, auto visit) {
+    parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            visit(i);
+    });
 }
 
 bool isPassedOn(float part) {
@@ -55,8 +62,7 @@ BalancedSlopes::Told BalancedSlopes::find(const HeatInCells& inside, const std::
     std::vector<float> made = findMade(inside, gains, areAtRest);
     const auto findToldOut = [&] {
         std::vector<float> out = findOut(gains, made);
-        for (size_t i = 0; i < out.size(); ++i)
-            out[i] = areTold[i] ? out[i] : unknown;
+        forAll(out.size(), [&](size_t i) { out[i] = areTold[i] ? out[i] : unknown; });
         return out;
     };
     const auto findFlows = [&](const std::vector<float>& out, const std::vector<float>& intoSolids,
@@ -99,8 +105,7 @@ BalancedSlopes::Told BalancedSlopes::find(const HeatInCells& inside, const std::
                           : findFlows(out, intoSolids, ofJoints);
     }
     told.made = std::move(made);
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
-        told.slopes[i] /= -inside.acrossOpens[i];
+    forAll(told.slopes.size(), [&](size_t i) { told.slopes[i] /= -inside.acrossOpens[i]; });
     return told;
 }
 
@@ -146,19 +151,16 @@ void BalancedSlopes::takeEven(const std::vector<Gain>& gains, const std::vector<
         for (size_t m = 0; m < usual.size(); ++m)
             if (!fields_[m].conductivityIn)
                 usual[m] = unknown;
-    parallelFor(sides_.atSides, grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            if (const float ofDomain = usual[sides_.cells[i].mesh]; !std::isnan(ofDomain))
-                made[i] = ofDomain;
+    forAll(sides_.atSides, [&](size_t i) {
+        if (const float ofDomain = usual[sides_.cells[i].mesh]; !std::isnan(ofDomain))
+            made[i] = ofDomain;
     });
 }
 
 std::vector<float> BalancedSlopes::findOut(const std::vector<Gain>& gains, const std::vector<float>& made) const {
     std::vector<float> out(sides_.atSides);
-    parallelFor(out.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
-    });
+    forAll(out.size(),
+           [&](size_t i) { out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume); });
     return out;
 }
 
@@ -171,14 +173,12 @@ std::vector<char> BalancedSlopes::findTold(const HeatInCells& inside, const std:
             sides_.domains[m].isSolid && !sides_.domains[m].hasConductivity && (areAtRest.empty() || !areAtRest[m]);
     const std::vector<char> areBalanced = isAnyToJudge ? findBalanced(gains) : std::vector<char>(sides_.domains.size());
     std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
-    parallelFor(areTold.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (areTold[i])
-                continue;
-            const SideCells::Cell& cell = sides_.cells[i];
-            const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-            areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
-        }
+    forAll(areTold.size(), [&](size_t i) {
+        if (areTold[i])
+            return;
+        const SideCells::Cell& cell = sides_.cells[i];
+        const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
+        areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     });
     return areTold;
 }
@@ -239,11 +239,12 @@ std::vector<float> BalancedSlopes::findFlowsIntoSolids(const std::vector<float>&
                                                        const std::vector<float>& balanced,
                                                        const std::vector<float>& parts) const {
     std::vector<float> flows = direct;
-    for (size_t i = 0; i < flows.size(); ++i)
-        if (parts[i] < 0)
+    forAll(flows.size(), [&](size_t i) {
+        if (isPassedOn(parts[i]))
             flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
+    });
     return flows;
 }
 
@@ -258,6 +259,8 @@ bool BalancedSlopes::isPassedThrough(const std::vector<float>& parts, const std:
 // A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
 void BalancedSlopes::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                                      std::vector<float>& made) const {
+    if (std::none_of(made.begin(), made.begin() + long(sides_.atSides), [](float one) { return std::isnan(one); }))
+        return;
     std::vector<float> inEdges(sides_.atSides, unknown);
     for (size_t i = 0; i < sides_.atSides; ++i) {
         if (!std::isnan(made[i]) || !sides_.isKnown(i))
