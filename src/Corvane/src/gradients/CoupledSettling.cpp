@@ -30,20 +30,32 @@ std::vector<uint32_t> CoupledSettling::findGroups(const SideCells& sides) {
     return groups;
 }
 
+std::vector<char> CoupledSettling::findAllOf(const std::vector<char>& areSuch) const {
+    std::vector<char> areAll(groups_.size(), 1), ofDomains(groups_.size());
+    for (size_t m = 0; m < groups_.size(); ++m)
+        areAll[groups_[m]] &= areSuch[m];
+    std::ranges::transform(groups_, ofDomains.begin(), [&](uint32_t group) { return areAll[group]; });
+    return ofDomains;
+}
+
 void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet>& changes,
-                             const FindChanges& findChanges, double negligible) const {
+                             const FindChanges& findChanges, double negligible, std::vector<char> areAtRest) const {
     constexpr int passes = 300;
     std::vector<Settling> groups;
     for (const std::vector<uint32_t>& cells : cells_)
         groups.emplace_back(cells, scales_, negligible);
-    std::vector<char> areAtRest(groups_.size());
+    std::vector<char> areSettled(groups_.size());
+    for (size_t m = 0; m < groups_.size(); ++m)
+        areSettled[groups_[m]] = areAtRest[m];
     for (int pass = 0; pass < passes; ++pass) {
-        for (Settling& group : groups)
-            if (!group.isSettled())
-                group.goOn(slopes, changes);
-        if (std::ranges::all_of(groups, &Settling::isSettled))
+        for (size_t i = 0; i < groups.size(); ++i)
+            if (!areSettled[i]) {
+                groups[i].goOn(slopes, changes);
+                areSettled[i] = groups[i].isSettled();
+            }
+        if (std::ranges::count(areSettled, 0) == 0)
             break;
-        std::ranges::transform(groups_, areAtRest.begin(), [&](uint32_t group) { return groups[group].isSettled(); });
+        std::ranges::transform(groups_, areAtRest.begin(), [&](uint32_t group) { return areSettled[group]; });
         findChanges(areAtRest, changes);
     }
     for (const Settling& group : groups)

@@ -15,10 +15,13 @@ class CoupledSettling {
     CoupledSettling(const SideCells& sides, std::vector<float> conductivities);
 
     // `changes`: what the first slopes ask for. findChanges(areAtRest, changes) puts what the present ones do in their
-    // place, but for the domains that have settled. `negligible`: beside the slopes.
+    // place, but for the domains that have settled. `negligible`: beside the slopes. `areAtRest`: domains that stay as
+    // they are.
     using FindChanges = std::function<void(const std::vector<char>& areAtRest, std::vector<Triplet>& changes)>;
     void settle(std::vector<Triplet>& slopes, std::vector<Triplet>& changes, const FindChanges& findChanges,
-                double negligible) const;
+                double negligible, std::vector<char> areAtRest) const;
+    // Whether all domains that settle together are such, for each domain.
+    std::vector<char> findAllOf(const std::vector<char>& areSuch) const;
 
   private:
     static std::vector<uint32_t> findGroups(const SideCells& sides);

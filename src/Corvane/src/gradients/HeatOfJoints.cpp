@@ -94,7 +94,7 @@ HeatOfJoints::HeatOfJoints(const SideCells& sides, const std::vector<float>& out
             made_[i] = findMean(i);
 }
 
-void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
+bool HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& direct,
                             std::vector<float>& intoSolids) const {
     constexpr double close = 0.1; // beside what is made
     std::vector<size_t> ends;
@@ -102,7 +102,7 @@ void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& d
         if (std::isnan(known_[i]) && made_[i] != 0 && !std::isnan(direct[i]))
             ends.push_back(i);
     if (ends.empty()) // as nearly everywhere
-        return;
+        return false;
     struct Sums {
         double off = 0, made = 0;
         bool isWide = false; // some cells on both sides have no further open faces: from there the flow goes on better
@@ -118,9 +118,13 @@ void HeatOfJoints::tellEnds(const CellFlows& inside, const std::vector<float>& d
             joints[open.joint].made += double(std::abs(made_[i]) * open.area.length());
             joints[open.joint].isWide |= sides_.isToldOnBothSides(open);
         }
+    bool isAny = false;
     for (const size_t i : ends)
-        if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made)
+        if (const Sums& joint = joints[sides_.opens[i].joint]; !joint.isWide && joint.off < close * joint.made) {
             intoSolids[i] = float(findFlow(i));
+            isAny = true;
+        }
+    return isAny;
 }
 
 } // namespace yol

@@ -16,7 +16,8 @@ class HeatOfJoints {
     const std::vector<float>& getMade() const { return made_; }
     // What flows into other solids at the ends, where a cell has further open faces. Both solids are as warm in the
     // joint, so the temperatures tell it with the heat that is made there. `direct`: as if there were none.
-    void tellEnds(const CellFlows& inside, const std::vector<float>& direct, std::vector<float>& intoSolids) const;
+    // Returns whether they told any.
+    bool tellEnds(const CellFlows& inside, const std::vector<float>& direct, std::vector<float>& intoSolids) const;
 
   private:
     const SideCells& sides_;

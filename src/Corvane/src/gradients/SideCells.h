@@ -41,6 +41,12 @@ class SideCells {
         bool isThrough() const { return inOwn > 0 && inOwn < 1; } // whether the face lies between the cells
         // Whether the way runs nearly along the face.
         bool isGrazing() const { return cosine(way, area) < 0.3f; }
+        bool runsAslant() const { return cosine(way, area) < 0.999f; }
+
+        // Without the number of the cell. `part`: of the face.
+        static Link make(const TripletD& way, const TripletD& toFace, const TripletD& area, double part) {
+            return {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(toFace.dot(area) / way.dot(area))};
+        }
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
@@ -115,6 +121,9 @@ class SideCells {
 
     static constexpr float sameSide = 0.7f, alike = 0.9f; // cosines of directions
     static float cosine(const Triplet& a, const Triplet& b);
+    // How deep a layer that is bent from one cell to the next lies within its chord there. `bend`: the cosine.
+    static float findSag(float way, float bend);
+    static constexpr float flat = 0.25f; // the sag of a layer beside its height
 
     std::shared_ptr<const PeriodicNodes> periodic;
     std::vector<Domain> domains;

@@ -43,8 +43,17 @@ TEST(CoupledSettling, AsksNoMoreOfSolidsThatHaveSettled) {
             asked[m] += !areAtRest[m];
     };
     findChanges({0, 0}, changes);
-    CoupledSettling(sides, std::vector<float>(parts.size(), 1)).settle(slopes, changes, findChanges, 1e-5);
+    const CoupledSettling settling(sides, std::vector<float>(parts.size(), 1));
+    settling.settle(slopes, changes, findChanges, 1e-5, {0, 0});
     for (const Triplet& slope : slopes)
         EXPECT_NEAR(slope[0], 3, 1e-3);
     EXPECT_LT(asked[0], asked[1]);
+
+    slopes.assign(parts.size(), {}); // one that is at rest from the start stays as it is
+    asked = {};
+    findChanges({1, 0}, changes);
+    settling.settle(slopes, changes, findChanges, 1e-5, {1, 0});
+    EXPECT_EQ(asked[0], 0);
+    EXPECT_EQ(slopes[0][0], 0);
+    EXPECT_NEAR(slopes[1][0], 3, 1e-3);
 }
