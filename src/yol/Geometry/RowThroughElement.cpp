@@ -141,6 +141,11 @@ static double findUnevenness(std::span<const TripletD> values) {
     return sum;
 }
 
+double RowThroughElement::compareEvenness(const OfElements<TripletD>& speeds, const OfElements<TripletD>& flows) {
+    // A flow that gathers before an opening turns nearly as much as one that ends with a layer.
+    return findShareOfFlow(std::pow(findUnevenness(speeds), 2), std::pow(findUnevenness(flows), 2));
+}
+
 // By its speed, or by what flows through the row.
 TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const {
     const TripletD bySpeeds = findChangeOfPart(speeds, kind);

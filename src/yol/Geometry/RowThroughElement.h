@@ -42,9 +42,25 @@ struct RowThroughElement {
         return findChange(values, kind);
     }
 
+    // Whether what flows changes more evenly along the row than the speed does, from 0 to 1. It does through a flame or
+    // a shock. Where a liquid ends that something draws off, the speed goes on and the flow doesn't.
+    template <class F, class G>
+    double compareEvenness(F densityIn, G velocityIn) const {
+        OfElements<TripletD> speeds, flows;
+        const double own = densityIn(elements[reach]);
+        for (size_t i = 0; i < elements.size(); ++i) {
+            const double speed = elements[i] == none ? unknown : velocityIn(elements[i]).dot(TripletD(direction));
+            speeds[i] = TripletD(speed * own, 0, 0);
+            flows[i] = TripletD(elements[i] == none ? unknown : speed * densityIn(elements[i]), 0, 0);
+        }
+        return compareEvenness(speeds, flows);
+    }
+
   private:
     static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
     struct Side;
+
+    static double compareEvenness(const OfElements<TripletD>& speeds, const OfElements<TripletD>& flows);
 
     TripletD findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const;
     TripletD findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const;

@@ -823,6 +823,10 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         }
         open({base("Base", 3, zones)});
         EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
+        for (const double x : places)
+            EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
+                        2e-3 * each.flow)
+                << each.name << ", " << x << " cells away";
     }
 }
 
