@@ -130,8 +130,10 @@ static std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& 
     return unnamed;
 }
 
+// Openings are passed at an angle, too.
 static bool runsAlong(const TripletD& velocity, const TripletD& area) {
-    return std::pow(velocity.dot(area), 2) <= velocity.dot(velocity) * area.dot(area) / 2;
+    constexpr double slight = 0.1; // of the squares: 18 degrees
+    return std::pow(velocity.dot(area), 2) <= slight * velocity.dot(velocity) * area.dot(area);
 }
 
 std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
