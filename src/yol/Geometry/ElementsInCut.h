@@ -76,6 +76,22 @@ class ElementsInCut : public ElementToFaceInterpolant {
         return sum;
     }
 
+    // How much the mean of a flow tells there, and not that of its density times that of its velocity.
+    template <class F, class G>
+    double findShareOfFlow(size_t face, F densityIn, G velocityIn) const {
+        const Places& places = getPlaces();
+        double sum = 0;
+        for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
+            const size_t domain = places.getDomain(place);
+            const double share = places.getShare(place);
+            if (share > 0 && domain < places.around.size() && places.around[domain])
+                sum += share * places.around[domain]->compareEvenness(
+                                   places.numbers[place], [&](int element) { return densityIn(domain, element); },
+                                   [&](int element) { return velocityIn(domain, element); });
+        }
+        return sum;
+    }
+
     // How faces on the outside of the mesh have what lies there, null for none; and which of those faces one here is,
     // or -1. Not for sampled surfaces.
     const Interpolant* getOuter() const {

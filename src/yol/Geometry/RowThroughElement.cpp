@@ -141,6 +141,30 @@ static double findUnevenness(std::span<const TripletD> values) {
     return sum;
 }
 
+// Of all that is known of the row, wherever a front stands.
+static double findLeastSmoothness(const RowThroughElement::OfElements<TripletD>& values) {
+    double least = 1;
+    for (size_t first = 0; first + std::tuple_size_v<RowChanges> < values.size(); ++first) {
+        RowChanges changes;
+        for (size_t i = 0; i < changes.size(); ++i)
+            changes[i] = values[first + i + 1] - values[first + i];
+        if (std::ranges::all_of(changes, isKnown))
+            least = std::min(least, findSmoothness(changes));
+    }
+    return least;
+}
+
+double RowThroughElement::compareEvenness(const OfElements<TripletD>& densities, const OfElements<TripletD>& speeds) {
+    OfElements<TripletD> products, flows;
+    for (size_t i = 0; i < flows.size(); ++i) {
+        products[i] = speeds[i] * densities[reach][0];
+        flows[i] = speeds[i] * densities[i][0];
+    }
+    // A flow that gathers before an opening turns nearly as much as one that ends with a layer.
+    const double share = findShareOfFlow(std::pow(findUnevenness(products), 2), std::pow(findUnevenness(flows), 2));
+    return std::lerp(share, 1., findLeastSmoothness(densities));
+}
+
 // By its speed, or by what flows through the row.
 TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const {
     const TripletD bySpeeds = findChangeOfPart(speeds, kind);

@@ -42,9 +42,25 @@ struct RowThroughElement {
         return findChange(values, kind);
     }
 
+    // Whether what flows changes more evenly along the row than the speed does, from 0 to 1: it counts where the
+    // density has a front. The flow goes on through a flame or a shock. Where a liquid ends that something draws off,
+    // the speed does.
+    template <class F, class G>
+    double compareEvenness(F densityIn, G velocityIn) const {
+        OfElements<TripletD> densities, speeds;
+        for (size_t i = 0; i < elements.size(); ++i) {
+            const bool isAny = elements[i] != none;
+            densities[i] = TripletD(isAny ? densityIn(elements[i]) : unknown, 0, 0);
+            speeds[i] = TripletD(isAny ? velocityIn(elements[i]).dot(TripletD(direction)) : unknown, 0, 0);
+        }
+        return compareEvenness(densities, speeds);
+    }
+
   private:
     static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
     struct Side;
+
+    static double compareEvenness(const OfElements<TripletD>& densities, const OfElements<TripletD>& speeds);
 
     TripletD findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const;
     TripletD findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const;

@@ -50,6 +50,12 @@ class WaysInElements {
         const RowThroughElement* const row = getRow(way);
         return changeBeside() + (row ? row->findChange(own, kind, inElement) : TripletD());
     }
+    // How much a flow changes on a way as one quantity, and not as its density and velocity do: see the rows.
+    template <class F, class G>
+    double compareEvenness(size_t way, F densityIn, G velocityIn) const {
+        const RowThroughElement* const row = getRow(way);
+        return row ? row->compareEvenness(densityIn, velocityIn) : 1;
+    }
 
   protected:
     struct Around {

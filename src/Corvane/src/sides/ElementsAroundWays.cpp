@@ -82,6 +82,7 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Own
     if (opposite < 0)
         return std::nullopt;
     RowThroughElement row;
+    row.elements[RowThroughElement::reach] = int(ahead.number);
     for (const bool isAhead : {false, true}) {
         EndOfRow last = ahead;
         if (!isAhead)

@@ -737,10 +737,17 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
                 factors.emplace_back(*this, *factor, results, meshes, own);
         Mixture mixture(*this, velocity, results, meshes, own);
         more = mixture.compareFlow(factors);
+        if (faces_ != Faces::inCut)
+            return;
         const std::vector<char> areShared = mixture.findShared();
+        const std::set<int> openings = findOpenings(*meshes[own], findFaceSets(), results);
+        const TripletYOLVector ofOpenings =
+            openings.empty() ? TripletYOLVector()
+                             : ElementsBesideBoundary::compareFlow(density, velocity, volumeFraction);
         for (size_t i = 0; i < more.size(); ++i)
-            if (faces_ == Faces::inCut && !areShared[i])
-                more[i] = Triplet::undefined();
+            if (!areShared[i])
+                more[i] = !ofOpenings.empty() && openings.contains(getPlaces()[i].faceSet) ? ofOpenings[i]
+                                                                                           : Triplet::undefined();
     });
     return more;
 }

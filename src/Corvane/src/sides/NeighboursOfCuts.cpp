@@ -59,7 +59,7 @@ std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Si
             if (known != positions.end())
                 places[known->second].faceSet = number;
         });
-    for (const auto& [element, side] : findWallsInJoints(*mesh, *OpenCases::getDI(domain, "")))
+    for (const auto& [element, side] : findWallsAmongPassed(*mesh, *OpenCases::getDI(domain, "")))
         if (const auto known = positions.find({int(element), side}); known != positions.end())
             places[known->second].faceSet = 0;
     return std::make_shared<const ElementsBesideJoint>(domain, std::move(elements), std::move(places),

@@ -91,17 +91,24 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
     return faceSets;
 }
 
-// The face sets of a mesh's boundaries of some types.
+// The face sets of some of a mesh's boundaries.
 template <class F>
-static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
+static std::set<int> findSetsOfBoundaries(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
     std::set<int> found;
     const std::string& domain = mesh.getNameInFile();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
-        if (isWanted(results.getBoundaryInfoMap().at(boundary).type))
+        if (isWanted(results.getBoundaryInfoMap().at(boundary)))
             for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
                 if (path == domain)
                     found.insert(faceSets.begin(), faceSets.end());
     return found;
+}
+
+// The same, by their types.
+template <class F>
+static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
+    return findSetsOfBoundaries(mesh, results,
+                                [&](const trovdi::DIBoundaryInfo& boundary) { return isWanted(boundary.type); });
 }
 
 static bool isJoint(const std::string& type) {
@@ -112,17 +119,38 @@ std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, isJoint);
 }
 
-std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results) {
+// Those of which the results say nothing.
+static std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::set<int> named =
+        findSetsOfBoundaries(mesh, results, [](const trovdi::DIBoundaryInfo& boundary) { return !boundary.isUnknown; });
+    std::set<int> unnamed;
+    for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
+        if (!named.contains(faceSet))
+            unnamed.insert(faceSet);
+    return unnamed;
+}
+
+// Openings are passed at an angle, too.
+static bool runsAlong(const TripletD& velocity, const TripletD& area) {
+    constexpr double slight = 0.1; // of the squares: 18 degrees
+    return std::pow(velocity.dot(area), 2) <= slight * velocity.dot(velocity) * area.dot(area);
+}
+
+std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
     constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
-    const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results);
+    const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results),
+                        unnamed = findPassedFaceSets(mesh, findUnnamedFaceSets(mesh, results), results);
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     const auto own = std::ranges::find(meshes, &mesh);
-    if (joints.empty() || own == meshes.end())
+    if ((joints.empty() && unnamed.empty()) || own == meshes.end())
         return {};
     const auto contacts =
         JointFaces::find(meshes, SharedNodes::find(meshes, results, "", SharedNodes::Common::places), results);
     const std::vector<ElementValues> velocities = findVelocities(mesh, results);
     const NumberedElements numbered(mesh);
+    const auto isAlone = [&](const OuterFaces::Face& face) {
+        return contacts->getContacts(size_t(own - meshes.begin()), face.element, face.side).empty();
+    };
     struct Part {
         std::vector<OuterFaces::Face> faces;
         double area = 0;
@@ -136,11 +164,10 @@ std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROV
     for (const int joint : joints) {
         Part open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
         forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-            const uint32_t element = numbered.numberOf(face.element);
+            const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
             const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-            const bool isAlone = contacts->getContacts(size_t(own - meshes.begin()), element, face.side).empty();
-            Part& part = isAlone ? alone : open;
-            part.faces.push_back({element, face.side});
+            Part& part = isAlone(place) ? alone : open;
+            part.faces.push_back(place);
             part.area += area.length();
             for (size_t i = 0; i < velocities.size(); ++i)
                 if (velocities[i].has(face.element))
@@ -149,6 +176,15 @@ std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROV
         if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
             walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
     }
+    forFaces(mesh, {unnamed.begin(), unnamed.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+        const auto leadsThere = [&](const ElementValues& velocity) {
+            return velocity.has(face.element) && !runsAlong(TripletD(velocity[face.element]), area);
+        };
+        if (const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
+            isAlone(place) && std::ranges::none_of(velocities, leadsThere))
+            walls.push_back(place);
+    });
     std::ranges::sort(walls);
     return walls;
 }

@@ -22,10 +22,11 @@ std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
 
-// The faces of joints behind which there is a wall, as around a pipe that ends in a room whose whole side the results
-// count to the joint: nothing lies beyond them, and the flow passes those beside them alone. Beside the passage of
-// another row nothing may lie either, but there the flow goes on. Ascending.
-std::vector<OuterFaces::Face> findWallsInJoints(const DomainGeometry& mesh, TROVDIImp& results);
+// Faces that are a wall though the flow passes others of their set, ascending. Nothing lies beyond any of them. Around
+// a pipe that ends in a room the results may count the whole side of that to the joint: the flow passes those beside
+// them alone. Beside the passage of another row nothing may lie either, but there the flow goes on. Of faces that the
+// results don't name those are a wall that the flow runs along.
+std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results);
 
 // Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);

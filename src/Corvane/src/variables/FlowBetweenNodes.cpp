@@ -417,13 +417,18 @@ struct FlowValues {
     const TripletYOLVector* velocity = nullptr;
 
     // Not a number where it isn't known.
-    TripletD at(size_t i) const {
+    double getDensity(size_t i) const {
         const double share = volumeFraction ? double((*volumeFraction)[i]) : 1;
-        const bool isKnown = density && velocity && i < density->size() && i < velocity->size() &&
-                             isDefined((*density)[i]) && !(*velocity)[i].isUndefined();
-        return isKnown ? TripletD((*velocity)[i]) * (share * (*density)[i])
-                       : TripletD(std::numeric_limits<double>::quiet_NaN(), 0, 0);
+        return density && i < density->size() && isDefined((*density)[i]) ? share * (*density)[i] : unknown;
     }
+    TripletD getVelocity(size_t i) const {
+        const bool isKnown = velocity && i < velocity->size() && !(*velocity)[i].isUndefined();
+        return isKnown ? TripletD((*velocity)[i]) : TripletD(unknown, 0, 0);
+    }
+    TripletD at(size_t i) const { return getVelocity(i) * getDensity(i); }
+
+  private:
+    static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
 };
 
 // The same on the faces of a surface, from the variables of its domains.
@@ -513,9 +518,17 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             if (!flow && !areAnyOnWalls)
                 continue;
             const int inJoint = ofJoint.empty() ? -1 : cut.findInOuter(face);
+            const auto compare = [&] {
+                if (!flow)
+                    return -onFaces.at(face); // none through a wall
+                return (*flow - onFaces.at(face)) *
+                       cut.findShareOfFlow(
+                           face, [&](size_t d, int element) { return inElements[d].getDensity(size_t(element)); },
+                           [&](size_t d, int element) { return inElements[d].getVelocity(size_t(element)); });
+            };
             const TripletD change = inJoint >= 0 && !ofJoint[size_t(inJoint)].isUndefined()
                                         ? TripletD(ofJoint[size_t(inJoint)])
-                                        : (flow ? *flow : TripletD()) - onFaces.at(face); // none through a wall
+                                        : compare();
             if (!std::isnan(change.length()))
                 more[face] = turn(change, turns, domain);
         }

@@ -282,7 +282,7 @@ std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
         passed.push_back({numbered.numberOf(face.element), face.side});
     });
     std::ranges::sort(passed);
-    const std::vector<OuterFaces::Face> walls = findWallsInJoints(*mesh, *results);
+    const std::vector<OuterFaces::Face> walls = findWallsAmongPassed(*mesh, *results);
     const std::vector<const ShapeSet*> sets = mesh->getElementSets();
     std::vector<char> arePassed;
     for (const auto& [set, element, face] : sides) {

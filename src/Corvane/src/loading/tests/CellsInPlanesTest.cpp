@@ -388,13 +388,16 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
         double top; // of the opening
         int listed; // rows of the higher side that the file counts to the joint
         const char *whole, *half;
+        bool isStepNamed = true;
     };
-    for (const auto& [isFluid, top, listed, whole, half] : {Case{true, opening, opening, "Whole", "Half"},
-                                                            {true, opening, height, "Whole", "Half"},
-                                                            {true, opening + 0.5, opening + 1, "Whole", "Half"},
-                                                            {true, opening + 0.5, height, "A whole", "Half"},
-                                                            {false, opening, opening, "Whole", "Half"}}) {
-        SCOPED_TRACE(testing::Message() << isFluid << top << listed);
+    for (const auto& [isFluid, top, listed, whole, half, isStepNamed] :
+         {Case{true, opening, opening, "Whole", "Half"},
+          {true, opening, opening, "Whole", "Half", false},
+          {true, opening, height, "Whole", "Half"},
+          {true, opening + 0.5, opening + 1, "Whole", "Half"},
+          {true, opening + 0.5, height, "A whole", "Half"},
+          {false, opening, opening, "Whole", "Half"}}) {
+        SCOPED_TRACE(testing::Message() << isFluid << top << listed << isStepNamed);
         const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows) {
             std::map<std::string, Reals> values;
             for (int z = 0; z < depth; ++z)
@@ -420,7 +423,7 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
             Nodes ends = {condition("End", "Vertex", {otherSide, 1, 1, otherSide, rows + 1, depth + 1})};
             if (isFluid)
                 ends[0].data = from == 0 ? "BCInflow" : "BCOutflow";
-            if (rows > listed)
+            if (rows > listed && isStepNamed)
                 ends.push_back(condition("Step", "Vertex", {side, listed + 1, 1, side, rows + 1, depth + 1}));
             const Node joint{
                 "Joint",
@@ -451,7 +454,7 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
         if (isFluid) {
             EXPECT_NEAR(sumUp("Velocity u", "Drawing"), top * depth, 1e-3);
         }
-        if (listed != opening)
+        if (listed != opening || !isStepNamed)
             continue;
         for (const char* value :
              {isFluid ? "Pressure" : "Temperature", isFluid ? "Velocity v" : "ThermalConductivity * Slope X"})
@@ -802,6 +805,10 @@ TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
 // A drain or a vent draws from a layer that ends a few cells away, and a flame stands beside an outlet: the flow gets
 // faster up to there.
 TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
+    constexpr std::array places{0.2, 1., 1.6};
+    const auto nameOf = [](double x) { return "Plane " + std::to_string(int(10 * x)); };
+    for (const double x : places)
+        run("PLANE:" + nameOf(x) + "\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
     const auto towardsOpening = [](double x) { return 1 - 0.1 * x; };
     const struct {
         const char* name;
@@ -837,6 +844,10 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         }
         open({base("Base", 3, zones)});
         EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
+        for (const double x : places)
+            EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
+                        2e-3 * each.flow)
+                << each.name << ", " << x << " cells away";
     }
 }
 
