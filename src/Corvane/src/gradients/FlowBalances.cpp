@@ -284,13 +284,16 @@ class FlowBalances {
             }
         return count > 0 ? std::optional(sum / count) : std::nullopt;
     }
-    // By volume. What changes over time does so in a wave that comes from the wall.
+    // By volume. Where both rates differ the wall has changed at once, and what that changes comes from there in a
+    // wave.
     double findMade(size_t cell, const FlowSources& sources) const {
+        constexpr float clearly = 0.2f;
+        const bool isSudden = std::abs(moreByOther_[cell]) > clearly * std::abs(rates_[cell]);
         const auto findInside = [&](size_t i) {
             return (sources.carried * findCarried(i, flows_.slopes[i]) - double(gains_[i].net)) /
                    double(sides_.cells[i].volume);
         };
-        if (const auto made = sources.made && rates_[cell] != 0 ? goOnFromInside(cell, findInside) : std::nullopt)
+        if (const auto made = sources.made && isSudden ? goOnFromInside(cell, findInside) : std::nullopt)
             return *made;
         return sources.findMadeBeside([&](auto visit) {
             for (const SideCells::Link& link : sides_.linksOf(cell))
