@@ -45,8 +45,8 @@ class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
         : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
-          densities_(velocities_.size(), 1), rates_(velocities_.size()), viscosities_(velocities_.size(), 1),
-          flows_(makeFlows(sides, velocities_.size())) {
+          densities_(velocities_.size(), 1), viscosities_(velocities_.size(), 1), rates_(velocities_.size()),
+          moreByOther_(velocities_.size()), flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh)
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
@@ -57,7 +57,7 @@ class FlowBalances {
                 if (task.sources[m]->viscosity && SharedNodes::isTemperature(task.variable, task.results) &&
                     ConductivityOfDomain(*sides.domains[m].mesh).isKnown())
                     addFriction(m);
-                chooseRates(m, task);
+                findRates(m, task);
             }
     }
 
@@ -112,6 +112,8 @@ class FlowBalances {
     struct Balance { // slopes by area, outwards
         double wanted;
         double unsure;   // what is made in the cell is a guess, and may be none or twice as much
+        double byOther;  // how much more the former would be by the other rate of change
+        double warming;  // the cell, as the values change
         ByScheme others; // how much more the former would be if the solver took what the flow carries by these
         double left;     // the part of all that the cells inside don't tell
         bool isTold;
@@ -181,40 +183,31 @@ class FlowBalances {
     double findTakenUp(size_t cell) const {
         return double(densities_[cell] * rates_[cell] * sides_.cells[cell].volume);
     }
-    // The curve through the timesteps around tells best how fast the values change, but where a heater is switched on
-    // or off, the nearest one alone may do so. Where they lie too far apart, none does.
-    void chooseRates(uint32_t mesh, const GradientTask& task) {
-        using Rate = ValuesOverTime::Rate;
+    void findRates(uint32_t mesh, const GradientTask& task) {
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
-        if (task.results.hasMovingVertices(domain.getNameInFile())) // the values also change as the cells move
+        if (!haveRatesInFlow(domain, task.results))
             return;
         const ValuesOverTime overTime(task.variable, domain, task.results);
-        if (!overTime.areToldBefore())
-            return;
-        std::vector<Rate> told(rates_.size());
+        std::vector<ValuesOverTime::Rate> told(rates_.size());
         const NumberedElements elements(domain);
         parallelFor(told.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (sides_.cells[i].mesh == mesh)
                     told[i] = overTime(elements[sides_.cells[i].element]);
         });
-        const auto take = [&](double Rate::*rate) {
+        const auto take = [&](RateInFlow rate) {
             for (size_t i = 0; i < told.size(); ++i)
                 if (sides_.cells[i].mesh == mesh)
                     rates_[i] = rate ? float(told[i].*rate) : 0;
         };
-        constexpr double clearly = 0.35; // less is left over with them
-        double Rate::*best = nullptr;
-        double least = std::numeric_limits<double>::infinity();
-        for (double Rate::*const rate : {static_cast<double Rate::*>(nullptr), &Rate::byNearest, &Rate::now}) {
+        const RateInFlow chosen = chooseRate([&](RateInFlow rate) {
             take(rate);
-            const double left = findSources(mesh).left;
-            if (left < least) {
-                best = rate;
-                least = rate ? left : clearly * left;
-            }
-        }
-        take(best);
+            return findSources(mesh).left;
+        });
+        take(chosen);
+        for (size_t i = 0; chosen && i < told.size(); ++i)
+            if (sides_.cells[i].mesh == mesh)
+                moreByOther_[i] = float(told[i].*findOther(chosen) - told[i].*chosen);
     }
     ByScheme findCarriedThroughFaces(size_t cell) const {
         const Triplet& slope = flows_.slopes[cell];
@@ -279,13 +272,40 @@ class FlowBalances {
             forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
         });
     }
+    // What is alike in a cell at walls and in those farther inside: it goes on as it changes from one of these to the
+    // next. None where they don't tell it.
+    std::optional<double> goOnFromInside(size_t cell, auto findInside) const {
+        const auto find = [&](size_t i) { return i < sides_.atSides ? double(unknown) : findInside(i); };
+        double sum = 0, count = 0;
+        for (const auto& [next, before, ratio] : sides_.tellersOf(cell))
+            if (const double one = find(next), other = find(before); !std::isnan(one)) {
+                sum += one + (std::isnan(other) ? 0 : (one - other) * double(ratio));
+                ++count;
+            }
+        return count > 0 ? std::optional(sum / count) : std::nullopt;
+    }
+    // By volume. Where both rates differ the wall has changed at once, and what that changes comes from there in a
+    // wave.
     double findMade(size_t cell, const FlowSources& sources) const {
+        constexpr float clearly = 0.2f;
+        const bool isSudden = std::abs(moreByOther_[cell]) > clearly * std::abs(rates_[cell]);
+        const auto findInside = [&](size_t i) {
+            return (sources.carried * findCarried(i, flows_.slopes[i]) - double(gains_[i].net)) /
+                   double(sides_.cells[i].volume);
+        };
+        if (const auto made = sources.made && isSudden ? goOnFromInside(cell, findInside) : std::nullopt)
+            return *made;
         return sources.findMadeBeside([&](auto visit) {
             for (const SideCells::Link& link : sides_.linksOf(cell))
                 if (const size_t i = link.cell;
                     i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net))
                     visit(double(gains_[i].net), findCarried(i, flows_.slopes[i]), double(sides_.cells[i].volume));
         });
+    }
+    // How much more a cell at walls would take up, beside those farther inside, by the other rate.
+    double findMoreTakenUp(size_t cell) const {
+        const auto find = [&](size_t i) { return double(densities_[i] * moreByOther_[i]); };
+        return (find(cell) - goOnFromInside(cell, find).value_or(0)) * double(sides_.cells[cell].volume);
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
@@ -310,8 +330,13 @@ class FlowBalances {
         const auto conductivity = double(flows_.conductivities[cell]);
         for (double& other : others)
             other = (sources.carried * other - carried) / conductivity;
-        return Balance{(carried - in) / conductivity, sources.unsureMade * std::abs(made) / conductivity, others,
-                       sources.left, sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
+        return Balance{(carried - in) / conductivity,
+                       sources.unsureMade * std::abs(made) / conductivity,
+                       sources.carried * findMoreTakenUp(cell) / conductivity,
+                       sources.carried * findTakenUp(cell) / conductivity,
+                       others,
+                       sources.left,
+                       sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
     }
     // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
     bool isSlipping(uint32_t mesh, const std::set<int>& passed) const {
@@ -350,7 +375,10 @@ class FlowBalances {
     // without.
     static GuessedHeat guess(const Balance& balance, double part, double balanced, double plain) {
         const double taken = balance.isTold ? balanced : plain;
-        GuessedHeat heat{.heat = float(taken), .stored = float(part * balance.unsure)};
+        GuessedHeat heat{.heat = float(taken),
+                         .byNearest = float(part * balance.byOther),
+                         .stored = float(part * balance.unsure),
+                         .warming = float(part * balance.warming)};
         heat.others.back() = float(balance.left * (plain - taken));
         for (size_t i = 0; i < balance.others.size(); ++i)
             heat.others[i] = float(balance.left * (balanced + part * balance.others[i] - taken));
@@ -440,8 +468,9 @@ class FlowBalances {
     const SideCells& sides_;
     const std::string& variable_;
     std::vector<Triplet> velocities_;
-    std::vector<float> densities_, rates_, viscosities_; // how fast the values change at this timestep
-    CellFlows flows_;                                    // from cell to cell
+    std::vector<float> densities_, viscosities_;
+    std::vector<float> rates_, moreByOther_; // how fast the values change; how much faster by the other rate
+    CellFlows flows_;                        // from cell to cell
     std::vector<CellFlows::Gain> gains_;
 };
 

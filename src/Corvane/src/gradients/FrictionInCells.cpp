@@ -8,10 +8,17 @@
 
 namespace yol {
 
-// Of the rate at which the flow is sheared.
+double findSquareOfShear(const TripletD (&slopes)[3]) {
+    double sum = 0;
+    for (size_t a = 0; a < 3; ++a)
+        for (size_t b = 0; b < 3; ++b)
+            sum += std::pow(slopes[a][b] + slopes[b][a], 2) / 2;
+    return std::isnan(sum) ? 0 : sum;
+}
+
 static double findSquareOfShear(const SideCells& sides, size_t cell, const std::vector<Triplet>& velocities) {
     LinearFit fit;
-    std::array<TripletD, 3> right, slopes;
+    TripletD right[3], slopes[3];
     for (const SideCells::Link& link : sides.linksOf(cell)) {
         const TripletD way(link.way),
             step = way / way.dot(way),
@@ -21,16 +28,12 @@ static double findSquareOfShear(const SideCells& sides, size_t cell, const std::
             right[c] += step * change[c];
     }
     fit.hold(1e-3);
-    double sum = 0;
     for (size_t c = 0; c < 3; ++c) {
         fit.right = right[c];
         if (!fit.solve(slopes[c], 0))
             return 0;
     }
-    for (size_t a = 0; a < 3; ++a)
-        for (size_t b = 0; b < 3; ++b)
-            sum += std::pow(slopes[a][b] + slopes[b][a], 2) / 2;
-    return std::isnan(sum) ? 0 : sum;
+    return findSquareOfShear(slopes);
 }
 
 FrictionInCells::FrictionInCells(const SideCells& sides, uint32_t mesh, const std::vector<Triplet>& velocities,

@@ -4,6 +4,10 @@
 
 namespace yol {
 
+// Of the rate at which a flow is sheared, by the slopes of its speeds along the axes: the heat of its friction rises
+// with it.
+double findSquareOfShear(const TripletD (&slopes)[3]);
+
 // What friction makes in the cells of a flow.
 class FrictionInCells {
   public:

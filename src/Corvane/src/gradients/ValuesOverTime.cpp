@@ -140,4 +140,24 @@ std::vector<ValuesOverTime::Rate> readRatesAtNodes(const std::string& variable, 
     });
 }
 
+bool haveRatesInFlow(const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::vector<Instant> steps = findInstantsAround(results, stepsForRate);
+    return !steps.empty() && steps.front().time < 0 && !results.hasMovingVertices(mesh.getNameInFile());
+}
+
+// The curve through the timesteps around tells best how fast the values change, but where a heater is switched on or
+// off, the nearest one alone may do so. Where they lie too far apart, none does.
+RateInFlow chooseRate(const std::function<double(RateInFlow)>& findLeft) {
+    constexpr double clearly = 0.35; // less is left over with them
+    RateInFlow best = nullptr;
+    const double without = findLeft(nullptr); // unknown where the flow takes nothing along
+    double least = std::isnan(without) ? std::numeric_limits<double>::infinity() : clearly * without;
+    for (const RateInFlow rate : {&ValuesOverTime::Rate::byNearest, &ValuesOverTime::Rate::now})
+        if (const double left = findLeft(rate); left < least) {
+            best = rate;
+            least = left;
+        }
+    return best;
+}
+
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/InstantsAround.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,9 +22,6 @@ class ValuesOverTime {
     // Takes as long for each timestep as for the one that is shown.
     ValuesOverTime(const std::string& variable, const DomainGeometry& mesh, TROVDIImp& results);
 
-    // Whether a timestep before this one is among those that tell it. Where something has just begun, it goes on much
-    // slower until the next one.
-    bool areToldBefore() const { return !steps_.empty() && steps_.front().instant.time < 0; }
     // Whether they change as fast after this timestep as before. Else the timesteps may not tell the rate at this
     // moment: a heater may be switched on or off in between, or a run begin where nothing flows yet.
     bool isSteady(const DomainGeometry& mesh) const;
@@ -44,5 +42,18 @@ class ValuesOverTime {
 // The same at the vertices; none as above.
 std::vector<ValuesOverTime::Rate> readRatesAtNodes(const std::string& variable, const DomainGeometry& mesh,
                                                    TROVDIImp& results);
+
+// Whether other timesteps tell how fast the values in a flow change now. Where something has just begun, it goes on
+// much slower until the next one; and where the mesh moves, they also change with the places.
+bool haveRatesInFlow(const DomainGeometry& mesh, TROVDIImp& results);
+// Which of the rates a flow follows, or null for none of them. `findLeft` gives what each leaves over of the balances
+// within the flow, as a part of all.
+using RateInFlow = double ValuesOverTime::Rate::*;
+RateInFlow chooseRate(const std::function<double(RateInFlow)>& findLeft);
+// What that flow could follow instead: where both differ, something has changed at once.
+inline RateInFlow findOther(RateInFlow chosen) {
+    using Rate = ValuesOverTime::Rate;
+    return chosen == &Rate::now ? &Rate::byNearest : chosen == &Rate::byNearest ? &Rate::now : nullptr;
+}
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/LayersUnderEddies.h"
+#include "Corvane/src/gradients/ValuesOverTime.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/forFaces.h"
@@ -14,7 +15,6 @@
 #include "Corvane/src/store/InstantsAround.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -72,31 +72,26 @@ class Passing {
 // Other timesteps are read only where heat passes the first cells so slowly that they matter.
 void findLate(const DomainGeometry& mesh, const std::string& temperature, TROVDIImp& results,
               const std::vector<std::array<Shape, 2>>& cells, std::vector<Layer>& layers) {
-    constexpr size_t around = 3;
     constexpr double slow = 0.1; // beside the time to the nearest one
-    const OuterFaces& outer = OuterFaces::of(mesh);
     const Passing passing(mesh, results);
-    const std::vector<Instant> instants = passing.isKnown() && showsInstant(results.getCaseName())
-                                              ? findInstantsAround(results, around)
-                                              : std::vector<Instant>();
+    if (!passing.isKnown() || !showsInstant(results.getCaseName()))
+        return;
+    double soon = 0; // 1 / that time
+    for (const Instant& instant : findInstantsAround(results, 3))
+        soon = std::max(soon, instant.shareOfNearest);
+    const OuterFaces& outer = OuterFaces::of(mesh);
     std::vector<float> times(layers.size());
-    for (size_t i = 0; i < layers.size() && !instants.empty(); ++i)
+    for (size_t i = 0; i < layers.size(); ++i)
         if (const auto& [first, next] = cells[i]; next)
             times[i] =
                 passing.findTime(first, mesh.getElementVolumes()[outer[i].element] /
                                             first.getAreaVectorForFace(outer[i].side, mesh.getVertices()).length());
-    for (const Instant& instant : instants) {
-        if (instant.shareOfNearest == 0 || std::ranges::max(times) * std::abs(instant.shareOfNearest) < slow)
-            continue;
-        const std::unique_ptr<Variable> read = readInElements(temperature, mesh, results, instant.timestep);
-        if (!read)
-            continue;
-        const ElementValues values(*read, mesh);
-        for (size_t i = 0; i < layers.size(); ++i)
-            if (const auto& [first, next] = cells[i]; times[i] > 0 && values.has(first) && values.has(next))
-                layers[i].late +=
-                    times[i] * float(instant.shareOfNearest * double(values[first].x() - values[next].x()));
-    }
+    if (double(std::ranges::max(times)) * soon < slow)
+        return;
+    const ValuesOverTime overTime(temperature, mesh, results);
+    for (size_t i = 0; i < layers.size(); ++i)
+        if (const auto& [first, next] = cells[i]; times[i] > 0)
+            layers[i].late = times[i] * float(overTime(first).byNearest - overTime(next).byNearest);
 }
 
 // Along a row of elements: in them, or at the nodes of their sides.

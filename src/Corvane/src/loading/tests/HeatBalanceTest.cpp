@@ -1878,9 +1878,9 @@ TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
     }
 }
 
-// A fluid between two walls stores some of their heat, carries some away, and makes some. The cells beside the walls do
-// so, too: the timesteps around, the cells inside and the friction of the flow tell how much, or a message that it
-// isn't sure.
+// A fluid between two walls stores some of their heat, carries some away, and makes some. What lies beside the walls
+// does so, too, in cells or around nodes: the timesteps around, the places inside and the friction of the flow tell how
+// much, or a message that it isn't sure.
 TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
     constexpr int across = 12, along = 8;
     constexpr double step = 0.1, in = 3; // s, W/m^2; the gas takes 1 J/m^3/K
@@ -1890,61 +1890,74 @@ TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
         const char* name;
         std::function<double(double place)> stored, made; // W/m^3
         double warmer;                                    // that it gets on its way, in K/m
-        double accuracy = 0.01;
+        double accuracy = 0.01, accuracyAtNodes = 0.04;
         bool hasViscosity = false, isNamed = false;
+        bool isSudden = false; // it has begun to warm up after the timestep before
     };
     const auto none = [](double) { return 0; };
-    for (const auto& [name, stored, made, warmer, accuracy, hasViscosity, isNamed] :
-         {Fluid{"warms up", [](double place) { return 2 - place / across; }, none, 0.5},
-          Fluid{"cools down", [](double place) { return std::pow(place / across, 2) - 1; }, none, 0},
-          Fluid{"is heated by a current", none, [](double) { return 3; }, 2.5},
-          Fluid{"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); }, 1, 0.06,
-                true},
-          Fluid{"reacts beside the walls", none, [](double place) { return std::abs(place - 6) > 4 ? 3 : 0; }, 2, 0.35,
-                false, true}}) {
-        SCOPED_TRACE(name);
-        Reals temperatures = {300};
-        double flow = in;
-        for (int i = 0; i < across; ++i) {
-            flow += made(i + 0.5) - stored(i + 0.5) - warmer * findSpeed(i + 0.5);
-            temperatures.push_back(temperatures.back() - flow);
-        }
-        const auto side = [](const char* name, const char* type, const Ints& range) {
-            Node condition = ::condition(name, "Vertex", range);
-            condition.data = type;
-            return condition;
-        };
-        Nodes parts = {conditions({side("In", "BCWall", {1, 1, 1, 1, along + 1, 4}),
-                                   side("Out", "BCWall", {across + 1, 1, 1, across + 1, along + 1, 4}),
-                                   side("Begin", "BCInflow", {1, 1, 1, across + 1, 1, 4}),
-                                   side("End", "BCOutflow", {1, along + 1, 1, across + 1, along + 1, 4})})};
-        for (int i = 0; i < 3; ++i) {
-            Reals warmth, speeds;
-            for (int number = 0; number < across * along * 3; ++number) {
-                const auto cell = size_t(number % across);
-                const double place = double(cell) + 0.5;
-                warmth.push_back(temperatures[cell] + warmer * (number / across % along) +
-                                 stored(place) * step * (i - 2));
-                speeds.push_back(findSpeed(place));
+    const Fluid fluids[] = {{"warms up", [](double place) { return 2 - place / across; }, none, 0.5},
+                            {"cools down", [](double place) { return std::pow(place / across, 2) - 1; }, none, 0},
+                            {"has met a hot wall", [](double place) { return 6 * std::exp(-place); }, none, 0, 0.01,
+                             0.04, false, true, true},
+                            {"is heated by a current", none, [](double) { return 3; }, 2.5, 0.01, 0.12},
+                            {"is heated by its friction", none, [&](double place) { return 20 * findFriction(place); },
+                             1, 0.06, 0.25, true},
+                            {"reacts beside the walls", none,
+                             [](double place) { return std::abs(place - 6) > 4 ? 3 : 0; }, 2, 0.35, 0.35, false, true}};
+    for (const bool isAtNodes : {false, true})
+        for (const auto& [name, stored, made, warmer, inCells, atNodes, hasViscosity, isNamed, isSudden] : fluids) {
+            SCOPED_TRACE(std::string(name) + (isAtNodes ? ", at nodes" : ", in cells"));
+            const int places = across + isAtNodes, rows = (along + isAtNodes) * (3 + isAtNodes);
+            const auto placeOf = [&](int i) { return isAtNodes ? i : i + 0.5; };
+            Reals temperatures = {300};
+            double flow = in;
+            for (int i = 0; i < places; ++i) {
+                const double place = placeOf(i), part = isAtNodes && i % across == 0 ? 0.5 : 1;
+                flow += (made(place) - stored(place) - warmer * findSpeed(place)) * part;
+                temperatures.push_back(temperatures.back() - flow);
             }
-            const Reals still(speeds.size(), 0), one(speeds.size(), 1);
-            Nodes fields = {location("CellCenter"),    array("Temperature", warmth), array("ThermalConductivity", one),
-                            array("VelocityX", still), array("VelocityY", speeds),   array("VelocityZ", still),
-                            array("Density", one)};
-            if (hasViscosity)
-                fields.push_back(array("ViscosityMolecular", Reals(speeds.size(), 20)));
-            parts.push_back(solution("Step" + std::to_string(i), fields));
+            const auto side = [](const char* name, const char* type, const Ints& range) {
+                Node condition = ::condition(name, "Vertex", range);
+                condition.data = type;
+                return condition;
+            };
+            Nodes parts = {conditions({side("In", "BCWall", {1, 1, 1, 1, along + 1, 4}),
+                                       side("Out", "BCWall", {across + 1, 1, 1, across + 1, along + 1, 4}),
+                                       side("Begin", "BCInflow", {1, 1, 1, across + 1, 1, 4}),
+                                       side("End", "BCOutflow", {1, along + 1, 1, across + 1, along + 1, 4})})};
+            for (int i = 0; i < 3; ++i) {
+                Reals warmth, speeds;
+                for (int number = 0; number < places * rows; ++number) {
+                    const double place = placeOf(number % places);
+                    warmth.push_back(temperatures[size_t(number % places)] +
+                                     warmer * (number / places % (along + isAtNodes)) +
+                                     stored(place) * step * (isSudden ? std::max(i - 2, -1) : i - 2));
+                    speeds.push_back(findSpeed(place));
+                }
+                const Reals still(speeds.size(), 0), one(speeds.size(), 1);
+                Nodes fields = {location(isAtNodes ? "Vertex" : "CellCenter"),
+                                array("Temperature", warmth),
+                                array("ThermalConductivity", one),
+                                array("VelocityX", still),
+                                array("VelocityY", speeds),
+                                array("VelocityZ", still),
+                                array("Density", one)};
+                if (hasViscosity)
+                    fields.push_back(array("ViscosityMolecular", Reals(speeds.size(), 20)));
+                parts.push_back(solution("Step" + std::to_string(i), fields));
+            }
+            open({base(
+                "Base", 3,
+                {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
+                 with(zone("Fluid", {across + 1, along + 1, 4, across, along, 3, 0, 0, 0},
+                           lattice(across + 1, along + 1, 4)),
+                      parts)})});
+            warnings.clear();
+            const double accuracy = isAtNodes ? atNodes : inCells;
+            EXPECT_NEAR(findHeatInto("In") / along / 3, in, accuracy);
+            EXPECT_NEAR(findHeatInto("Out") / along / 3, -flow, accuracy);
+            EXPECT_EQ(allWarnings().find("perhaps by") != std::string::npos, isNamed) << allWarnings();
         }
-        open({base("Base", 3,
-                   {{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}},
-                    with(zone("Fluid", {across + 1, along + 1, 4, across, along, 3, 0, 0, 0},
-                              lattice(across + 1, along + 1, 4)),
-                         parts)})});
-        warnings.clear();
-        EXPECT_NEAR(findHeatInto("In") / along / 3, in, accuracy);
-        EXPECT_NEAR(findHeatInto("Out") / along / 3, -flow, accuracy);
-        EXPECT_EQ(allWarnings().find("perhaps by") != std::string::npos, isNamed) << allWarnings();
-    }
 }
 
 // A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
