@@ -81,7 +81,7 @@ class CgnsVariables {
     const std::set<std::string>& velocities() const { return velocities_; }
     // With what makes them kg m^-3; nothing for those without units.
     const std::map<std::string, std::optional<double>>& densities() const { return densities_; }
-    float leastOf(const std::string& field) const { return least_.at(field); }
+    float leastOf(const std::string& field) const { return least_.at(field).inFile; }
     bool tellsNothing(const std::string& field, const FieldValues&) const; // of metal
     // The same of a vector's components, too, but for some vertices.
     bool tellsNothing(const std::vector<std::string>& fields, const FieldValues&, const std::vector<int>& except) const;
@@ -91,6 +91,7 @@ class CgnsVariables {
     bool isOfPhase(const std::string& field) const;                                      // one that flows
     bool isSpecies(const std::string& field) const { return species_.contains(field); }
     void updateUnits();
+    void takeUnitsOfFile(const FileUnits&); // as a user may tell them when the file is open
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
@@ -115,7 +116,12 @@ class CgnsVariables {
     std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, phases_,
         displacements_, ofFluids_, species_;
     std::map<std::string, std::optional<double>> densities_;
-    std::map<std::string, float> least_; // what a flow has at least, in the units of the file
+    struct Least {
+        double inStandardUnits;
+        UnitDimensions dimensions;
+        float inFile;
+    };
+    std::map<std::string, Least> least_; // what a flow has at least
 };
 
 } // namespace yol

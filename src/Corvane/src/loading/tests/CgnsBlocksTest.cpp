@@ -1339,6 +1339,22 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         }
 }
 
+// Here with the pressure around it. The file doesn't tell its units, and results before it may have had others.
+TEST_F(CgnsBlocks, AreSolidByTheirDensityInAnyUnits) {
+    for (const auto& [options, inFile] : {std::pair(", lengthUnit=mm", 1e-9), {"", 1.}}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"), array("Pressure", Reals(27, 5)),
+                                     array("VelocityX", Reals(27, side == 0 ? 1 : 0)),
+                                     array("Density", Reals(27, inFile * (side == 0 ? 1.2 : 2330)))};
+        writeFile(folder + "chip.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "chip.cgns" + options + "\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{"Solid"}) << options;
+    }
+}
+
 // The last of three blocks has a density that can't be read.
 TEST_F(CgnsBlocks, AreToldFromAFluidAtRestBesideADamagedOne) {
     Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
