@@ -336,6 +336,11 @@ bool isOfTurbulence(std::string_view name) {
     return name.starts_with("Turbulence") || name == "Eddy Viscosity";
 }
 
+bool isOfSpecies(const std::string& share) {
+    const std::string name = NameParseUtilities::toPlainLetters(share);
+    return name.find("mass") != std::string::npos || name.find("mol") != std::string::npos;
+}
+
 // Of one component in a mixture, but for that of a solid in it.
 bool isShare(const std::string& field) {
     const std::string name = NameParseUtilities::toPlainLetters(field);
@@ -441,6 +446,7 @@ std::set<std::string>* CgnsVariables::findAlike(const std::string& field, std::s
                                                 std::string_view ofAny) {
     return ofZone == "Temperature"                                                 ? &temperatures_
            : ofZone == "Pressure"                                                  ? &pressures_
+           : ofZone == "Dynamic Viscosity"                                         ? &viscosities_
            : ofAny == "Velocity" || ofAny == "Momentum"                            ? &velocities_
            : ofAny == "Density" && ofZone.empty()                                  ? &phases_
            : isOfTurbulence(ofAny)                                                 ? &turbulence_
@@ -749,10 +755,12 @@ CgnsVariables::Flow CgnsVariables::findMotion(const CgnsFile& file, const CgnsZo
 }
 
 bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const std::set<std::string> fields = sign == Sign::velocity     ? findVelocities(zone)
-                                         : sign == Sign::turbulence ? turbulence_
-                                         : sign == Sign::phase      ? phases_
-                                                                    : shares_;
+    std::set<std::string> fields = sign == Sign::velocity     ? findVelocities(zone)
+                                   : sign == Sign::turbulence ? turbulence_
+                                   : sign == Sign::phase      ? phases_
+                                                              : shares_;
+    if (sign == Sign::shareOfPhase)
+        std::erase_if(fields, isOfSpecies);
     return !fit(fields, file, zone, step,
                 [&](const std::string& field, const FieldValues& values) { return isNothing(values, leastOf(field)); });
 }
