@@ -26,12 +26,10 @@ void FileUnits::Conversion::apply(std::span<float> values) const {
         convertArray(values.data(), values.size(), scale, offset);
 }
 
-FileUnits::Conversion FileUnits::toBase(const UnitDimensions& dimensions) const {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    Conversion conversion;
+static FileUnits::Conversion convert(const std::string& from, const std::string& to) {
+    FileUnits::Conversion conversion;
     try {
-        converter.getConversionFactors(dimensions.composeUnits(names_), converter.getBaseUnitName(dimensions),
-                                       conversion.scale, conversion.offset);
+        UnitsConverter::instance().getConversionFactors(from, to, conversion.scale, conversion.offset);
     } catch (const data::invalid&) {
         return {}; // units that nothing knows stay as they are
     }
@@ -39,6 +37,14 @@ FileUnits::Conversion FileUnits::toBase(const UnitDimensions& dimensions) const 
     if (std::abs(conversion.scale - 1) < 1e-12)
         conversion.scale = 1;
     return conversion;
+}
+
+FileUnits::Conversion FileUnits::toBase(const UnitDimensions& dimensions) const {
+    return convert(dimensions.composeUnits(names_), UnitsConverter::instance().getBaseUnitName(dimensions));
+}
+
+FileUnits::Conversion FileUnits::toStandard(const UnitDimensions& dimensions) const {
+    return convert(dimensions.composeUnits(names_), dimensions.composeUnits(FileUnits().names_));
 }
 
 FileUnits::Conversion FileUnits::lengths() const {

@@ -33,6 +33,7 @@ class FileUnits {
     };
     // Of values with these dimensions.
     Conversion toBase(const UnitDimensions&) const;
+    Conversion toStandard(const UnitDimensions&) const; // the same whatever the engine's base units are
     Conversion lengths() const;
 
   private:

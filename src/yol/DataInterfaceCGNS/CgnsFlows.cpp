@@ -190,8 +190,7 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
         if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || areStillInside[z] ||
             (isSome(flows[z]) && areDisplaced[z]))
             moving.push_back(z);
-    for (const size_t metal : resting.findMetal(moving, step, flows))
-        flows[metal] = Flow::Turns;
+    resting.judgeMoving(moving, step, flows);
     std::ranges::replace(flows, Flow::Moves, Flow::Some);
     std::atomic<bool> isTurbulent = false;
     if (std::ranges::find(flows, Flow::Glides) != flows.end())

@@ -336,6 +336,11 @@ bool isOfTurbulence(std::string_view name) {
     return name.starts_with("Turbulence") || name == "Eddy Viscosity";
 }
 
+bool isOfSpecies(const std::string& share) {
+    const std::string name = NameParseUtilities::toPlainLetters(share);
+    return name.find("mass") != std::string::npos || name.find("mol") != std::string::npos;
+}
+
 // Of one component in a mixture, but for that of a solid in it.
 bool isShare(const std::string& field) {
     const std::string name = NameParseUtilities::toPlainLetters(field);
@@ -343,8 +348,8 @@ bool isShare(const std::string& field) {
            name.find("solid") == std::string::npos;
 }
 
-// What a flow must have at least, in base units. Slower ones come 3 cm farther in a year; solvers leave such speeds and
-// differences of pressure over where they compute no flow.
+// What a flow must have at least, in standard units. Slower ones come 3 cm farther in a year; solvers leave such speeds
+// and differences of pressure over where they compute no flow.
 double findLeast(const Known* kind, bool isOfFluid) {
     const std::string_view name = kind ? kind->name : "";
     if (!kind && isOfFluid) // such as a share
@@ -408,15 +413,16 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             entry.dimensions = readDimensions(file, field, known);
         entry.tellsSpread = NameParseUtilities::tellsSpread(name);
         for (const std::string& part : parts)
-            least_[part] = float(findLeast(kind, ofFluids_.contains(part)) / units.toBase(entry.dimensions).scale);
+            least_[part] = {findLeast(kind, ofFluids_.contains(part)), entry.dimensions, 0};
         if (known && known->name == std::string_view("Density"))
-            densities_[field.name] = hasUnits ? std::optional(units.toBase(entry.dimensions).scale) : std::nullopt;
+            densities_[field.name] = hasUnits ? std::optional(1.) : std::nullopt;
 
         trovdi::DIVariableInfo& info = infos_[name] = makeInfo(entry, isVector);
         info.name = name;
         info.solverName = standard;
         info.quantityType = known && hasUnits ? known->quantity : "";
     }
+    takeUnitsOfFile(units);
     makeVelocity(hasRotor);
     for (const Known& known : knownVariables)
         if (hasRotor && known.dependsOnFrame)
@@ -440,6 +446,7 @@ std::set<std::string>* CgnsVariables::findAlike(const std::string& field, std::s
                                                 std::string_view ofAny) {
     return ofZone == "Temperature"                                                 ? &temperatures_
            : ofZone == "Pressure"                                                  ? &pressures_
+           : ofZone == "Dynamic Viscosity"                                         ? &viscosities_
            : ofAny == "Velocity" || ofAny == "Momentum"                            ? &velocities_
            : ofAny == "Density" && ofZone.empty()                                  ? &phases_
            : isOfTurbulence(ofAny)                                                 ? &turbulence_
@@ -693,7 +700,7 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         std::erase_if(velocities, isFromRotor);
     bool hasPressure = false;
     const auto isOnePressure = [&](const std::string& field, const FieldValues& values) {
-        const PressureKind pressure(values, least_.at(field));
+        const PressureKind pressure(values, leastOf(field));
         hasPressure |= !pressure.isNone;
         return pressure.isEven;
     };
@@ -724,7 +731,7 @@ CgnsVariables::Flow CgnsVariables::findMotion(const CgnsFile& file, const CgnsZo
     };
     const bool isStill = fit(velocities, file, zone, step, [&](const std::string& field, const FieldValues& values) {
         haveNone(field, values);
-        return isNothing(values, std::max(rounding, least_.at(field)));
+        return isNothing(values, std::max(rounding, leastOf(field)));
     });
     if (isStill && !hasNumbers && std::ranges::any_of(temperatures_, isTold) &&
         fit(temperatures_, file, zone, step, haveNone))
@@ -748,13 +755,14 @@ CgnsVariables::Flow CgnsVariables::findMotion(const CgnsFile& file, const CgnsZo
 }
 
 bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const std::set<std::string> fields = sign == Sign::velocity     ? findVelocities(zone)
-                                         : sign == Sign::turbulence ? turbulence_
-                                         : sign == Sign::phase      ? phases_
-                                                                    : shares_;
-    return !fit(fields, file, zone, step, [&](const std::string& field, const FieldValues& values) {
-        return isNothing(values, least_.at(field));
-    });
+    std::set<std::string> fields = sign == Sign::velocity     ? findVelocities(zone)
+                                   : sign == Sign::turbulence ? turbulence_
+                                   : sign == Sign::phase      ? phases_
+                                                              : shares_;
+    if (sign == Sign::shareOfPhase)
+        std::erase_if(fields, isOfSpecies);
+    return !fit(fields, file, zone, step,
+                [&](const std::string& field, const FieldValues& values) { return isNothing(values, leastOf(field)); });
 }
 
 bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,
@@ -762,7 +770,7 @@ bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsF
     return fit(
         {fields.begin(), fields.end()}, file, zone, step,
         [&](const std::string& field, const FieldValues& values) {
-            return isNothing(values) || (isNothing(values, least_.at(field)) && PressureKind(values, 0).isEven);
+            return isNothing(values) || (isNothing(values, leastOf(field)) && PressureKind(values, 0).isEven);
         },
         except);
 }
@@ -800,7 +808,7 @@ bool CgnsVariables::isEvenAir(const CgnsFile& file, const CgnsZone& zone, size_t
 bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step,
                             const std::vector<int>& except) const {
     const auto isEven = [&](const std::string& field, const FieldValues& values) {
-        return PressureKind(values, least_.at(field)).isEven;
+        return PressureKind(values, leastOf(field)).isEven;
     };
     return !fit(findVelocities(zone), file, zone, step, isConstant) ||
            !fit(pressures_, file, zone, step, isEven, except);
@@ -808,13 +816,21 @@ bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t s
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
     const bool mayBeEven = pressures_.contains(field) || turbulence_.contains(field);
-    return mayBeEven ? PressureKind(values, least_.at(field)).isEven
-                     : isNothing(values, least_.at(field)) || isRemainder(field, values);
+    return mayBeEven ? PressureKind(values, leastOf(field)).isEven
+                     : isNothing(values, leastOf(field)) || isRemainder(field, values);
 }
 
 bool CgnsVariables::tellsNothing(const std::vector<std::string>& fields, const FieldValues& values,
                                  const std::vector<int>& except) const {
     return tellsNothing(Entry::firstOf(fields), leaveOut(except, values, fields.size()));
+}
+
+void CgnsVariables::takeUnitsOfFile(const FileUnits& units) {
+    for (auto& [field, least] : least_)
+        least.inFile = float(least.inStandardUnits / units.toStandard(least.dimensions).scale);
+    for (auto& [field, scale] : densities_)
+        if (scale)
+            scale = units.toStandard(least_.at(field).dimensions).scale;
 }
 
 void CgnsVariables::updateUnits() {

@@ -58,7 +58,8 @@ class CgnsVariables {
     enum class Flow : char { None, Rest, Turns, Glides, Moves, Some };
     // `except`: vertices whose pressure doesn't count.
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
-    enum class Sign { velocity, turbulence, share, phase }; // shares of a mixture, densities of its phases
+    // Shares of a mixture, and those of its phases alone, as species soak into solids, too; densities of phases.
+    enum class Sign { velocity, turbulence, share, shareOfPhase, phase };
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
     bool tellsPhases(const CgnsZone&) const; // perhaps that there are none
@@ -79,9 +80,10 @@ class CgnsVariables {
     // Fields, by their names in the file.
     const std::set<std::string>& pressures() const { return pressures_; }
     const std::set<std::string>& velocities() const { return velocities_; }
+    const std::set<std::string>& viscosities() const { return viscosities_; } // without that of eddies
     // With what makes them kg m^-3; nothing for those without units.
     const std::map<std::string, std::optional<double>>& densities() const { return densities_; }
-    float leastOf(const std::string& field) const { return least_.at(field); }
+    float leastOf(const std::string& field) const { return least_.at(field).inFile; }
     bool tellsNothing(const std::string& field, const FieldValues&) const; // of metal
     // The same of a vector's components, too, but for some vertices.
     bool tellsNothing(const std::vector<std::string>& fields, const FieldValues&, const std::vector<int>& except) const;
@@ -91,6 +93,7 @@ class CgnsVariables {
     bool isOfPhase(const std::string& field) const;                                      // one that flows
     bool isSpecies(const std::string& field) const { return species_.contains(field); }
     void updateUnits();
+    void takeUnitsOfFile(const FileUnits&); // as a user may tell them when the file is open
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
@@ -112,10 +115,15 @@ class CgnsVariables {
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, phases_,
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, phases_, viscosities_,
         displacements_, ofFluids_, species_;
     std::map<std::string, std::optional<double>> densities_;
-    std::map<std::string, float> least_; // what a flow has at least, in the units of the file
+    struct Least {
+        double inStandardUnits;
+        UnitDimensions dimensions;
+        float inFile;
+    };
+    std::map<std::string, Least> least_; // what a flow has at least
 };
 
 } // namespace yol

@@ -108,6 +108,13 @@ bool isLike(const Range& density, const Range& ofFluid) {
            (ofFluid.max < mostInGas * ofFluid.min && density.min > ofFluid.min && density.max < ofFluid.max);
 }
 
+// Liquids and solids keep theirs, unless something else changes it.
+bool areTwoConstants(const Range& density, const Range& ofFluid) {
+    constexpr float rounding = 1.001f;
+    return span(density) == 0 && span(ofFluid) == 0 &&
+           std::max(density.min, ofFluid.min) > rounding * std::min(density.min, ofFluid.min);
+}
+
 } // namespace
 
 RestingZones::RestingZones(const CgnsFile& file, const CgnsContents& contents, const CgnsVariables& variables)
@@ -120,7 +127,7 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
     const std::set<size_t> unreadable = readDensities();
     inDoubt_.clear();
     for (const size_t zone : resting)
-        if (isMetalByDensity(zone))
+        if (lacksViscosity(zone) || isMetalByDensity(zone))
             flows[zone] = Flow::None;
         else if (!unreadable.contains(zone))
             inDoubt_.push_back(zone);
@@ -142,17 +149,21 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
     }
 }
 
-std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step, const std::vector<Flow>& flows) {
+void RestingZones::judgeMoving(const std::vector<size_t>& moving, size_t step, std::vector<Flow>& flows) {
     if (moving.empty())
-        return moving;
+        return;
     turnTo(step);
     readDensities();
     inDoubt_ = moving;
-    const bool isAnyFluid = std::ranges::find(flows, Flow::Some) != flows.end();
-    std::erase_if(moving, [&](size_t zone) {
-        return !(isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)) || lacksPressureOfGas(zone, flows));
-    });
-    return moving;
+    const std::vector<Flow> before = flows;
+    const bool isAnyFluid = std::ranges::find(before, Flow::Some) != before.end();
+    for (const size_t zone : moving)
+        if (lacksViscosity(zone) || isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)))
+            flows[zone] = Flow::Turns;
+        else if (hasOwnViscosity(zone, before))
+            flows[zone] = Flow::Some;
+        else if (lacksPressureOfGas(zone, before))
+            flows[zone] = Flow::Turns;
 }
 
 void RestingZones::turnTo(size_t step) {
@@ -222,19 +233,59 @@ bool RestingZones::isMetalByDensity(size_t zone) const {
     return (isHeavy(zone) || !(own.max > 0)) && std::ranges::any_of(densities_, isFluids);
 }
 
-bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const {
-    for (size_t z = 0; z < flows.size(); ++z)
-        if (flows[z] == Flow::Some && isLike(densities_[zone], densities_[z]))
+// No solid has one. At the vertices of its joints it may have that of the fluid.
+bool RestingZones::lacksViscosity(size_t zone) {
+    const Range own = viscosityIn(zone);
+    if (!own.isValid || own.min > 0)
+        return false;
+    for (size_t z = 0; z < contents_.zones.size(); ++z)
+        if (const Range other = viscosityIn(z); other.isValid && other.max > 0)
             return true;
     return false;
 }
 
+// Solvers that don't leave it out of solids give them that of the flow, as a constant or by the formula of a gas: from
+// 300 to 1500 K, that becomes three times as high.
+bool RestingZones::hasOwnViscosity(size_t zone, const std::vector<Flow>& flows) {
+    constexpr float mostInGas = 4;
+    const Range own = viscosityIn(zone);
+    bool isAnyTold = false;
+    for (size_t z = 0; z < flows.size() && own.isValid && own.min > 0; ++z) {
+        const Range other = flows[z] == Flow::Some ? viscosityIn(z) : Range::of({}, 1);
+        const bool isTold = other.isValid && other.max > 0,
+                   mayBeSame = own.min < mostInGas * other.max && other.min < mostInGas * own.max;
+        if (isTold && mayBeSame && !areTwoConstants(own, other))
+            return false;
+        isAnyTold |= isTold;
+    }
+    return isAnyTold;
+}
+
+bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const {
+    for (size_t z = 0; z < flows.size(); ++z)
+        if (flows[z] == Flow::Some && isLike(densities_[zone], densities_[z]) &&
+            (isGas(zone) || !areTwoConstants(densities_[zone], densities_[z])))
+            return true;
+    return false;
+}
+
+bool RestingZones::hasOtherDensity(size_t zone, const std::vector<Flow>& flows) const {
+    const auto isTold = [&](size_t z) { return flows[z] == Flow::Some && densities_[z].isValid; };
+    bool isAnyTold = false;
+    for (size_t z = 0; z < flows.size(); ++z)
+        isAnyTold |= isTold(z);
+    return haveUnits_ && isAnyTold && densities_[zone].isValid && !isGas(zone) && !hasDensityOfFlow(zone, flows);
+}
+
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
-// metal counts as its component. A density that only gases have is as good as two, unless the flow has the same.
+// metal counts as its component. A density that only gases have is as good as two, unless the flow has the same, and so
+// is a viscosity. That of the flow is none: solvers may write all its constants into metal.
 int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
     const bool isLikeFlow = hasDensityOfFlow(zone, flows);
-    const int byMixture = isGas(zone) && !isLikeFlow ? 2 : isLikeFlow || has(Sign::share, zone);
-    return byMixture + contents_.zones[zone].hasOpening() + has(Sign::turbulence, zone);
+    const Sign share = hasOtherDensity(zone, flows) ? Sign::shareOfPhase : Sign::share;
+    const int byMixture = isGas(zone) && !isLikeFlow ? 2 : isLikeFlow || has(share, zone);
+    return byMixture + 2 * hasOwnViscosity(zone, flows) + contents_.zones[zone].hasOpening() +
+           has(Sign::turbulence, zone);
 }
 
 // As behind a valve: with the very density of the flow, which a plastic hardly has. In mixtures metal may have that of
@@ -264,6 +315,8 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
     const int signs = countSigns(zone, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
+    if (signs == 0 && hasOtherDensity(zone, flows) && !meetings.contains(Meeting::isBalanced))
+        return Flow::None;
     if (meetings.contains(Meeting::varies) && signs < 2)
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))
@@ -289,7 +342,9 @@ RestingZones::Meeting RestingZones::meet(size_t resting, size_t flowing) {
             return Meeting::unknown;
         if (!has(Sign::velocity, flowing))
             return Meeting::bothRest;
-        return most > least && comesToRest(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
+        if (most <= least)
+            return Meeting::isBalanced;
+        return comesToRest(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
     }
     return Meeting::unknown;
 }
@@ -308,6 +363,17 @@ bool RestingZones::has(Sign sign, size_t zone) {
     if (!signs_.contains({sign, zone}))
         signs_[{sign, zone}] = variables_.has(sign, file_, contents_.zones[zone], step_);
     return signs_.at({sign, zone});
+}
+
+RestingZones::Range RestingZones::viscosityIn(size_t zone) {
+    try {
+        for (const std::string& field : variables_.viscosities())
+            if (contents_.zones[zone].hasField(field))
+                return rangeIn(zone, field);
+    } catch (const trovdi::DIFailure&) {
+        // Who asks for these values is told.
+    }
+    return Range::of({}, 1);
 }
 
 const RestingZones::Range& RestingZones::rangeBeside(size_t resting, size_t zone, const std::string& field) {

@@ -12,17 +12,22 @@ namespace yol {
 // What fills the zones in which nothing moves at a step and the pressure is the same all over. In the order in which
 // they count:
 //
+//     a viscosity of 0 while others have some                         metal
 //     density 0, or that of metal while others have that of a fluid   metal
 //     density 0 for each phase that others have, and none for all     metal
 //     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
 //                                                                     with the density of a flow, as behind a valve
+//     another density than all flows, but for one of the next signs   metal; in doubt where both have one pressure all
+//                                                                     over, as a pond under the wind
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
-//     density like that of a flow, or one that only gases have        fluid
+//     density like that of a flow                                     fluid
+//     a density that only gases have, a viscosity unlike that of all
+//     flows: each counts as two signs                                 fluid
 //     a flow that comes to rest at a joint, with the same pressure    fluid
 //
-// In doubt, and where none of it tells, as behind a wall, zones that have nothing but zeros count as metal.
-// A temperature and names tell nothing. Who has or touches what can't be read stays as it is.
+// In doubt, and where none of it tells, as behind a wall, zones that have nothing but zeros count as metal. "Metal" is
+// any solid. A temperature and names tell nothing. Who has or touches what can't be read stays as it is.
 class RestingZones {
   public:
     using Flow = CgnsVariables::Flow;
@@ -36,23 +41,27 @@ class RestingZones {
 
     // `resting`: the zones in question, by number. Their flows become None for metal, Some for a fluid.
     void judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows);
-    // Those of some zones that move that are too heavy for a fluid, such as the needle of a valve. Without any fluid
-    // they may be molten metal, too: as long as that moves like a body, it conducts heat like one. A lighter one, such
-    // as a plastic film, has no pressure where the gas above it has some: a liquid would have the same.
-    std::vector<size_t> findMetal(std::vector<size_t> moving, size_t step, const std::vector<Flow>& flows);
+    // Some zones that move become Turns if they are metal, such as the needle of a valve: by their viscosity or density
+    // as above. Without any fluid they may be molten metal, too: as long as that moves like a body, it conducts heat
+    // like one. A lighter one, such as a plastic film, has no pressure where the gas above it has some: a liquid would
+    // have the same, unless its viscosity tells that it is one.
+    void judgeMoving(const std::vector<size_t>& moving, size_t step, std::vector<Flow>& flows);
 
   private:
     using Range = trovdi::DIVarRanges;
     using Sign = CgnsVariables::Sign;
-    enum class Meeting { unknown, bothRest, goesOn, varies, jumps };
+    enum class Meeting { unknown, isBalanced, bothRest, goesOn, varies, jumps };
 
     void turnTo(size_t step);
     std::set<size_t> readDensities(); // returns the zones in which that fails
     bool isHeavy(size_t zone) const;
     bool isGas(size_t zone) const;
     bool isMetalByDensity(size_t zone) const;
+    bool lacksViscosity(size_t zone);
+    bool hasOwnViscosity(size_t zone, const std::vector<Flow>& flows);
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     bool hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const;
+    bool hasOtherDensity(size_t zone, const std::vector<Flow>& flows) const;
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, const std::vector<Flow>& flows);
     Flow weigh(size_t zone, const std::vector<Flow>& flows);
@@ -62,6 +71,7 @@ class RestingZones {
     // These read a zone once for all that ask.
     bool has(Sign, size_t zone);
     const Range& rangeIn(size_t zone, const std::string& field) { return rangeBeside(zone, zone, field); }
+    Range viscosityIn(size_t zone); // not valid where the file doesn't tell it
     const Range& rangeBeside(size_t resting, size_t zone, const std::string& field); // in that zone
     const SideOfJoint& sideOf(size_t zone, size_t resting);
 

@@ -121,7 +121,8 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
       file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
       units_(unitsOf(contents_)), variables_(file_, contents_, units_, options.translateNames,
                                              Preferences::instance()->getBoolValue("Define CGNS Vectors")),
-      flows_(file_, contents_, variables_), takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
+      flows_(std::in_place, file_, contents_, variables_),
+      takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
@@ -560,8 +561,13 @@ size_t TROVDIImpCgns::stepIndex(int timestep) const {
 }
 
 void TROVDIImpCgns::setBaseUnitNames(const std::vector<std::string>& tenNames) {
+    const auto before = units_.names();
     units_.set(tenNames);
     units_.set(contents_.units);
+    if (units_.names() != before) {
+        variables_.takeUnitsOfFile(units_);
+        flows_.emplace(file_, contents_, variables_); // densities tell metal from fluids
+    }
     systemBaseUnitsChanged();
 }
 
@@ -981,11 +987,11 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
     }
     // A body that rests in the end may have turned before, and turns as seen from a rotor.
     const auto movesAsBody = [&] {
-        return flows_.in(zone) == Flow::Turns ||
-               (flows_.in(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
+        return flows_->in(zone) == Flow::Turns ||
+               (flows_->in(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
     };
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
-    if (flows_.isLeftOver(fields, values, atCells, zone) || (variables_.tellsVelocity(first) && movesAsBody()))
+    if (flows_->isLeftOver(fields, values, atCells, zone) || (variables_.tellsVelocity(first) && movesAsBody()))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     entry.convertBy(units_.toBase(entry.dimensions)).apply(values);
     if (zone.isLayer() && !atCells) {
@@ -1153,7 +1159,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     });
     trovdi::DIJoints joints;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (flows_.mayBeOtherMaterial(zones[z]))
+        if (flows_->mayBeOtherMaterial(zones[z]))
             joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {
@@ -1179,12 +1185,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
     return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
-        const bool mayBeSolid = zone && flows_.mayBeSolid(*zone);
+        const bool mayBeSolid = zone && flows_->mayBeSolid(*zone);
         std::vector<const CgnsZone::Patch*> open;
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            const bool isSideOfSolid = donor && mayBeSolid != flows_.mayBeSolid(contents_.zones[*donor]);
+            const bool isSideOfSolid = donor && mayBeSolid != flows_->mayBeSolid(contents_.zones[*donor]);
             if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);
@@ -1230,19 +1236,19 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string& d
     const CgnsZone* zone = zoneOf(domain);
     if (!(kind & (fluids | solids)))
         return {};
-    const bool isInSolid = zone && flows_.isSolid(*zone);
+    const bool isInSolid = zone && flows_->isSolid(*zone);
     return kind & (isInSolid ? solids : fluids) ? std::vector<std::string>{isInSolid ? "Solid" : "Fluid"}
                                                 : std::vector<std::string>();
 }
 
 bool TROVDIImpCgns::isSolid(const std::string& domain) const {
     const CgnsZone* zone = zoneOf(domain);
-    return zone && flows_.isSolid(*zone);
+    return zone && flows_->isSolid(*zone);
 }
 
 bool TROVDIImpCgns::mayBeSolid(const std::string& domain) const {
     const CgnsZone* zone = zoneOf(domain);
-    return zone && flows_.mayBeSolid(*zone);
+    return zone && flows_->mayBeSolid(*zone);
 }
 
 // --- The module

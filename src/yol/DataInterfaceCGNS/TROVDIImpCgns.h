@@ -154,7 +154,7 @@ class TROVDIImpCgns : public TROVDIImp,
     NameMap names_;
     FileUnits units_;
     CgnsVariables variables_;
-    CgnsFlows flows_;
+    std::optional<CgnsFlows> flows_; // always there
     std::map<int, trovdi::DITransientInfo> timesteps_;
     int currentTimestep_ = -1;
     bool takesFromNearestFullStep_;

@@ -1294,10 +1294,11 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         bool hasOutlet;
         const char* matter;
         const char* density = "Density";
+        std::array<double, 2> viscosities = {-1, -1}; // as the densities
     };
     const std::array<double, 3> even{4e5, 4e5, 4e5}, wave{1500, 700, 0}, one{1, 1, 1}, slowing{4, 2, 0}, none{};
     constexpr double untold = -1;
-    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter, density] :
+    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter, density, viscosities] :
          {Way{"steel under water", even, one, 0, {998, 7850}, false, "Solid"},
           {"steel with a pressure of its own", even, one, 101325, {untold, untold}, false, "Solid"},
           {"steel with a density of 0", wave, one, 0, {998, 0}, false, "Solid"},
@@ -1308,7 +1309,11 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
           {"water behind a shut valve", even, none, 0, {untold, untold}, true, "Fluid"},
           {"water behind a shut valve beside a flow", even, one, 6e5, {998, 998}, false, "Fluid"},
           {"steel that has none of the water", even, one, 4e5, {998, 0}, false, "Solid", "Water.Density"},
-          {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"}})
+          {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"},
+          {"plastic in water", wave, one, 0, {998, 965}, false, "Solid"},
+          {"wood that bears the pressure of the air", {4, 2, 1}, slowing, 1, {1.2, 700}, false, "Solid"},
+          {"a gel with the density of water", wave, one, 0, {998, 998}, false, "Solid", "Density", {1e-3, 0}},
+          {"oil over water", wave, one, 0, {998, 870}, false, "Fluid", "Density", {1e-3, 0.05}}})
         for (const auto& [velocity, hasTemperature] : // the latter tells nothing
              {std::pair("VelocityX", false), {"VelocityX", true}, {"Water.VelocityX", true}}) {
             SCOPED_TRACE(std::string(name) + " by its " + velocity + (hasTemperature ? " with a temperature" : ""));
@@ -1324,6 +1329,8 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
                         part.children = {location("CellCenter"), array("Pressure", pressure), array(velocity, speed)};
                         if (densities[side] != untold)
                             part.children.push_back(array(density, Reals(27, densities[side])));
+                        if (viscosities[side] != untold)
+                            part.children.push_back(array("ViscosityMolecular", Reals(27, viscosities[side])));
                         if (hasTemperature)
                             part.children.push_back(array("Temperature", Reals(27, 300)));
                     } else if (part.label == "ZoneBC_t" && side == 1 && hasOutlet) {
@@ -1337,6 +1344,22 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
             else
                 EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), beyond, 1e-3);
         }
+}
+
+// Here with the pressure around it. The file doesn't tell its units, and results before it may have had others.
+TEST_F(CgnsBlocks, AreSolidByTheirDensityInAnyUnits) {
+    for (const auto& [options, inFile] : {std::pair(", lengthUnit=mm", 1e-9), {"", 1.}}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"), array("Pressure", Reals(27, 5)),
+                                     array("VelocityX", Reals(27, side == 0 ? 1 : 0)),
+                                     array("Density", Reals(27, inFile * (side == 0 ? 1.2 : 2330)))};
+        writeFile(folder + "chip.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "chip.cgns" + options + "\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{"Solid"}) << options;
+    }
 }
 
 // The last of three blocks has a density that can't be read.
@@ -1397,12 +1420,14 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
         std::optional<double> turbulence;
         bool isSolid, hasOutlet = false;
         double density = 8, around = 0; // the latter a pressure
+        std::optional<double> viscosity = {};
     };
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
                 ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
-    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density, around] :
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density, around,
+                      viscosity] :
          {Way{"a disc", none, turnY, turnZ, 0, true},
           {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
           {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
@@ -1415,6 +1440,8 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a spool that bears the pressure around it", constant(5), constant(2), none, 0, true, false, 7800},
           {"a plastic film", none, constant(2), none, {}, true, false, 1000, 1e5},
           {"a film of water", constant(1e5), constant(2), none, {}, false, false, 1000, 1e5},
+          {"a film that bears the pressure around it", constant(1e5), constant(2), none, {}, true, false, 1000, 1e5, 0},
+          {"water with a relative pressure", none, constant(2), none, {}, false, false, 1000, 1e5, 1e-3},
           {"a gas before a shock", none, constant(2), none, {}, false, false, 4, 1e5},
           {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
@@ -1439,6 +1466,8 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                     add("VelocityZ", none, velocityZ);
                     if (turbulence)
                         add("TurbulentEnergyKinetic", constant(1), constant(*turbulence));
+                    if (viscosity)
+                        add("ViscosityMolecular", constant(2e-5), constant(*viscosity));
                     add("SkinFrictionY", constant(3), constant(3));
                     add("SkinFrictionX", none, none);
                     add("SkinFrictionZ", none, none);
