@@ -274,7 +274,10 @@ bool RestingZones::hasOtherDensity(size_t zone, const std::vector<Flow>& flows) 
     bool isAnyTold = false;
     for (size_t z = 0; z < flows.size(); ++z)
         isAnyTold |= isTold(z);
-    return haveUnits_ && isAnyTold && densities_[zone].isValid && !isGas(zone) && !hasDensityOfFlow(zone, flows);
+    constexpr float mostInSolid = 1.2f; // as it warms up
+    const Range& own = densities_[zone];
+    return haveUnits_ && isAnyTold && own.isValid && own.max < mostInSolid * own.min && !isGas(zone) &&
+           !hasDensityOfFlow(zone, flows);
 }
 
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
