@@ -371,6 +371,8 @@ class FlowBalances {
         const LayersUnderEddies layers(rows);
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
+        std::vector<CellFlows::Gain>& gains = domain.getKept<SpreadInFlow>()[variable_];
+        gains.assign(outer.size(), {unknown, unknown});
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         guessed.assign(outer.size(), {});
@@ -388,6 +390,7 @@ class FlowBalances {
             if (sides_.cells[open.cell].mesh == mesh) {
                 guessed[open.face] = guessed[open.face] * (open.area.length() * flows_.conductivities[open.cell]);
                 guessed[open.face].passing = gains_[open.cell].all;
+                gains[open.face] = gains_[open.cell];
             }
         if (!slopes.empty() || !left)
             for (const uint32_t face : layers.findThick())

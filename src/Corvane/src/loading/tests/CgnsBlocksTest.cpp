@@ -1017,6 +1017,30 @@ TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
     }
 }
 
+// Much more heat runs along the surface of this liquid than through it, as beside a wall of metal. So its slope changes
+// within the first cells, which seem to pass more than the gas takes.
+TEST_F(CgnsBlocks, PassWhatBothConductWhereMoreHeatRunsAlongTheirJoint) {
+    const std::array<double, 2> conductivity{1, 20}, outer{60 / 1.05, -20 / 1.05}; // the heat, by the liquid's rows
+    const std::array<Reals, 2> temperature{Reals{299, 300, 300.5, 300},
+                                           {330, 330 + 40 + outer[0] / 20, 290, 290 - 40 + outer[1] / 20}};
+    openWithSlope("Temperature", [&](size_t side) {
+        Reals inCells = temperature[side];
+        inCells.insert(inCells.end(), temperature[side].begin(), temperature[side].end());
+        return Nodes{location("CellCenter"),
+                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
+                     array("Pressure", Reals(8, 100)),
+                     array("Temperature", inCells),
+                     array("ThermalConductivity", Reals(8, conductivity[side])),
+                     array("VelocityX", Reals(8)),
+                     array("VelocityY", Reals(8)),
+                     array("VelocityZ", Reals(8, 5))};
+    });
+    for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}}) {
+        EXPECT_NEAR(conductivity[side] * calculate("maxVal", joint, "Slope X"), outer[0], 0.1) << joint;
+        EXPECT_NEAR(conductivity[side] * calculate("minVal", joint, "Slope X"), outer[1], 0.1) << joint;
+    }
+}
+
 // The shear stress goes on from one melt into another, not the slope of the velocity.
 TEST_F(CgnsBlocks, KeepTheirShearWhereTheViscosityJumps) {
     const struct {
