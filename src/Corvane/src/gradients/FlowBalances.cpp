@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/CarriedByMost.h"
 #include "Corvane/src/gradients/CellFlows.h"
+#include "Corvane/src/gradients/DividedOutflows.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
@@ -44,7 +45,7 @@ namespace {
 class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
+        : sides_(sides), variable_(task.variable), results_(task.results), velocities_(sides.cells.size() - 1),
           densities_(velocities_.size(), 1), rates_(velocities_.size()), viscosities_(velocities_.size(), 1),
           flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
@@ -78,6 +79,9 @@ class FlowBalances {
             if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
                 carried = Carried{fitted};
         }
+        // Heat may come from metal or from another flow, which tell more of it.
+        if (!carried && slopes.empty() && !SharedNodes::isTemperature(variable_, results_) && isOnlySpreading(mesh))
+            return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
@@ -254,8 +258,37 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
-    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+    // From cell to cell, whatever the flow does.
+    bool isOnlySpreading(uint32_t mesh) const {
         constexpr double notable = 0.02;
+        double all = 0, passing = 0;
+        forInside(mesh, [&](size_t cell, double gain, double, double) {
+            all += std::abs(gain);
+            passing += double(gains_[cell].all);
+        });
+        return all < notable * passing;
+    }
+    // Then all that comes into a cell leaves it through its sides.
+    std::vector<OuterFaces::Slope> findSpreading(uint32_t mesh, const TripletYOLVector& expected) const {
+        const std::vector<float> untold(sides_.opens.size(), unknown), made(untold.size());
+        std::vector<float> out(sides_.atSides, unknown), byArea = untold;
+        for (size_t i = 0; i < untold.size(); ++i)
+            if (const SideCells::Open& open = sides_.opens[i]; sides_.cells[open.cell].mesh == mesh) {
+                out[open.cell] = gains_[open.cell].net;
+                byArea[i] = -expected[open.face].dot(open.area) / open.area.length();
+            }
+        byArea = DividedOutflows::find(sides_, {out, gains_, untold, byArea, made}, nullptr);
+        const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
+        std::vector<OuterFaces::Slope> slopes;
+        for (size_t i = 0; i < byArea.size(); ++i)
+            if (!std::isnan(byArea[i]))
+                slopes.push_back({outer[sides_.opens[i].face], -double(byArea[i]), 1});
+        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        return slopes;
+    }
+    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+        if (isOnlySpreading(mesh))
+            return std::nullopt;
         std::vector<ByScheme> carried(sides_.balanced);
         parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
@@ -263,15 +296,12 @@ class FlowBalances {
                     carried[i] = findCarriedThroughFaces(i);
         });
         std::vector<CarriedByMost::Cell> cells;
-        double all = 0, passing = 0;
         forInside(mesh, [&](size_t cell, double gain, double, double) {
             if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
                 return;
             cells.push_back({gain, carried[cell]});
-            all += std::abs(gain);
-            passing += double(gains_[cell].all);
         });
-        const auto most = all < notable * passing ? std::nullopt : CarriedByMost::find(cells);
+        const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
     }
     FlowSources findSources(uint32_t mesh) const {
@@ -442,6 +472,7 @@ class FlowBalances {
 
     const SideCells& sides_;
     const std::string& variable_;
+    const TROVDIImp& results_;
     std::vector<Triplet> velocities_;
     std::vector<float> densities_, rates_, viscosities_; // how fast the values change at this timestep
     CellFlows flows_;                                    // from cell to cell
