@@ -45,7 +45,7 @@ namespace {
 class FlowBalances {
   public:
     FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), variable_(task.variable), results_(task.results), velocities_(sides.cells.size() - 1),
+        : sides_(sides), variable_(task.variable), velocities_(sides.cells.size() - 1),
           densities_(velocities_.size(), 1), rates_(velocities_.size()), viscosities_(velocities_.size(), 1),
           flows_(makeFlows(sides, velocities_.size())) {
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
@@ -53,6 +53,7 @@ class FlowBalances {
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
         flows_.start();
         gains_ = flows_.findGains(sides.balanced);
+        isTemperature_ = SharedNodes::isTemperature(task.variable, task.results);
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh) {
                 if (task.sources[m]->viscosity && SharedNodes::isTemperature(task.variable, task.results) &&
@@ -80,7 +81,7 @@ class FlowBalances {
                 carried = Carried{fitted};
         }
         // Heat may come from metal or from another flow, which tell more of it.
-        if (!carried && slopes.empty() && !SharedNodes::isTemperature(variable_, results_) && isOnlySpreading(mesh))
+        if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh))
             return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
@@ -472,11 +473,11 @@ class FlowBalances {
 
     const SideCells& sides_;
     const std::string& variable_;
-    const TROVDIImp& results_;
     std::vector<Triplet> velocities_;
     std::vector<float> densities_, rates_, viscosities_; // how fast the values change at this timestep
     CellFlows flows_;                                    // from cell to cell
     std::vector<CellFlows::Gain> gains_;
+    bool isTemperature_ = false;
 };
 
 } // namespace

@@ -11,11 +11,12 @@ namespace yol {
 // scheme of solvers that fits these best. Where eddies between the cells tell more of it, see LayersUnderEddies; where
 // none of these does, nothing is corrected.
 void balanceFlows(const GradientTask& task, Gradients& gradients);
+// The same for values at the nodes: what the flow brings to the part of the elements next to a node on a wall.
+void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
+
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it: what spreads from
 // the next cells into the one behind.
 struct SpreadInFlow : std::map<std::string, std::vector<CellFlows::Gain>> {};
-// The same for values at the nodes: what the flow brings to the part of the elements next to a node on a wall.
-void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
 
 struct SidesOfFlow { // face sets of one domain; others are walls
     std::vector<int> closed;
