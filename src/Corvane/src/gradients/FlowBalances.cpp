@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/CarriedByMost.h"
 #include "Corvane/src/gradients/CellFlows.h"
+#include "Corvane/src/gradients/DividedOutflows.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
@@ -52,6 +53,7 @@ class FlowBalances {
                 read(m, *task.sources[m], SharedNodes::isTemperature(task.variable, task.results));
         flows_.start();
         gains_ = flows_.findGains(sides.balanced);
+        isTemperature_ = SharedNodes::isTemperature(task.variable, task.results);
         for (uint32_t m = 0; m < sides.domains.size(); ++m)
             if (sides.domains[m].mesh) {
                 if (task.sources[m]->viscosity && SharedNodes::isTemperature(task.variable, task.results) &&
@@ -78,6 +80,9 @@ class FlowBalances {
             if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
                 carried = Carried{fitted};
         }
+        // Heat may come from metal or from another flow, which tell more of it.
+        if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh))
+            return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
@@ -247,8 +252,37 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
-    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+    // From cell to cell, whatever the flow does.
+    bool isOnlySpreading(uint32_t mesh) const {
         constexpr double notable = 0.02;
+        double all = 0, passing = 0;
+        forInside(mesh, [&](size_t cell, double gain, double, double) {
+            all += std::abs(gain);
+            passing += double(gains_[cell].all);
+        });
+        return all < notable * passing;
+    }
+    // Then all that comes into a cell leaves it through its sides.
+    std::vector<OuterFaces::Slope> findSpreading(uint32_t mesh, const TripletYOLVector& expected) const {
+        const std::vector<float> untold(sides_.opens.size(), unknown), made(untold.size());
+        std::vector<float> out(sides_.atSides, unknown), byArea = untold;
+        for (size_t i = 0; i < untold.size(); ++i)
+            if (const SideCells::Open& open = sides_.opens[i]; sides_.cells[open.cell].mesh == mesh) {
+                out[open.cell] = gains_[open.cell].net;
+                byArea[i] = -expected[open.face].dot(open.area) / open.area.length();
+            }
+        byArea = DividedOutflows::find(sides_, {out, gains_, untold, byArea, made}, nullptr);
+        const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
+        std::vector<OuterFaces::Slope> slopes;
+        for (size_t i = 0; i < byArea.size(); ++i)
+            if (!std::isnan(byArea[i]))
+                slopes.push_back({outer[sides_.opens[i].face], -double(byArea[i]), 1});
+        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+        return slopes;
+    }
+    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
+        if (isOnlySpreading(mesh))
+            return std::nullopt;
         std::vector<ByScheme> carried(sides_.balanced);
         parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
@@ -256,15 +290,12 @@ class FlowBalances {
                     carried[i] = findCarriedThroughFaces(i);
         });
         std::vector<CarriedByMost::Cell> cells;
-        double all = 0, passing = 0;
         forInside(mesh, [&](size_t cell, double gain, double, double) {
             if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
                 return;
             cells.push_back({gain, carried[cell]});
-            all += std::abs(gain);
-            passing += double(gains_[cell].all);
         });
-        const auto most = all < notable * passing ? std::nullopt : CarriedByMost::find(cells);
+        const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
     }
     FlowSources findSources(uint32_t mesh) const {
@@ -399,6 +430,8 @@ class FlowBalances {
         const LayersUnderEddies layers(rows);
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
+        std::vector<CellFlows::Gain>& gains = domain.getKept<SpreadInFlow>()[variable_];
+        gains.assign(outer.size(), {unknown, unknown});
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         guessed.assign(outer.size(), {});
@@ -416,6 +449,7 @@ class FlowBalances {
             if (sides_.cells[open.cell].mesh == mesh) {
                 guessed[open.face] = guessed[open.face] * (open.area.length() * flows_.conductivities[open.cell]);
                 guessed[open.face].passing = gains_[open.cell].all;
+                gains[open.face] = gains_[open.cell];
             }
         if (!slopes.empty() || !left)
             for (const uint32_t face : layers.findThick())
@@ -472,6 +506,7 @@ class FlowBalances {
     std::vector<float> rates_, moreByOther_; // how fast the values change; how much faster by the other rate
     CellFlows flows_;                        // from cell to cell
     std::vector<CellFlows::Gain> gains_;
+    bool isTemperature_ = false;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/gradients/CellFlows.h"
 #include "Corvane/src/gradients/GradientsOfHeat.h"
 
 namespace yol {
@@ -12,6 +13,10 @@ namespace yol {
 void balanceFlows(const GradientTask& task, Gradients& gradients);
 // The same for values at the nodes: what the flow brings to the part of the elements next to a node on a wall.
 void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
+
+// By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it: what spreads from
+// the next cells into the one behind.
+struct SpreadInFlow : std::map<std::string, std::vector<CellFlows::Gain>> {};
 
 struct SidesOfFlow { // face sets of one domain; others are walls
     std::vector<int> closed;

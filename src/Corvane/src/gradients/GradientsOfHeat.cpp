@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/GradientsOfHeat.h"
 
+#include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"
 #include "Corvane/src/gradients/NodeBalances.h"
@@ -211,9 +212,12 @@ void joinFlows(const GradientTask& task, Gradients& gradients) {
     for (const auto& [i, other] : pairs)
         if (task.sources[i] && task.sources[i]->hasValues && task.sources[i]->inElements && !flows[i].mesh)
             if (const auto alongAxes = readConductivity(*task.meshes[i])) // the same in a fluid
-                flows[i] = {task.meshes[i], task.sources[i]->readElements(),
-                            [alongAxes](const Shape& cell) { return alongAxes(cell)[0]; }, &gradients.atVertices[i],
-                            &gradients.corrected[i].onFaces};
+                flows[i] = {task.meshes[i],
+                            task.sources[i]->readElements(),
+                            [alongAxes](const Shape& cell) { return alongAxes(cell)[0]; },
+                            &gradients.atVertices[i],
+                            &gradients.corrected[i].onFaces,
+                            &task.meshes[i]->getKept<SpreadInFlow>()[task.variable]};
     if (!pairs.empty())
         joinSlopes(flows, pairs,
                    *JointFaces::find(all,

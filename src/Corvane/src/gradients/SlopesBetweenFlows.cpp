@@ -24,6 +24,7 @@ struct CellBehind {
     double value; // straight behind that place, as deep as the middle of the cell
     double depth, conductivity;
     double outwards; // the slope by the cells on its side alone
+    double takenOn;  // the heat, by area, that the next cells take on, and no other side of the mesh may have brought
 
     double resistance() const { return depth / conductivity; }
     double findSlopeTo(const CellBehind& other) const {
@@ -39,11 +40,18 @@ struct CellBehind {
             std::abs(outwards) * depth <= double(std::numeric_limits<float>::epsilon()) * std::abs(value);
         return isEven ? 0 : outwards * conductivity;
     }
+    // Where much heat runs along the joint, as beside a third medium, the slope changes within the cell: it seems to
+    // pass more than the next cells take or bring.
+    double findSureHeat() const {
+        const double own = findOwnHeat();
+        return std::isnan(takenOn) ? own : std::clamp(takenOn, std::min(own, 0.), std::max(own, 0.));
+    }
 };
 
 // What heat passes all of a joint.
 struct Joint {
     double between = 0, behind = 0, beyond = 0; // by the cells on both sides, and, the same way, on each of them alone
+    double surelyBehind = 0, surelyBeyond = 0;  // no less than that
     double resistances = 0;                     // behind, less those beyond
     TripletD area;
     double size = 0, underEddies = 0;
@@ -56,6 +64,8 @@ struct Joint {
         between += std::abs(heat);
         behind += own.findOwnHeat() * forward;
         beyond -= other.findOwnHeat() * forward;
+        surelyBehind += own.findSureHeat() * forward;
+        surelyBeyond -= other.findSureHeat() * forward;
         resistances += (own.resistance() - other.resistance()) * share;
         area += TripletD(part);
         size += share;
@@ -71,7 +81,8 @@ struct Joint {
     // by radiation, leaves by evaporation, or eddies carry it on. So it does beside a side that is as warm everywhere,
     // such as a boiling liquid.
     bool isConducted() const {
-        return std::max(std::abs(behind), std::abs(beyond)) <= most * between && (behind == 0) == (beyond == 0);
+        return std::max(std::abs(surelyBehind), std::abs(surelyBeyond)) <= most * between &&
+               (behind == 0) == (beyond == 0);
     }
     // The liquid under a gas, or whatever conducts better.
     bool isBehindBetter() const { return resistances < 0; }
@@ -190,7 +201,28 @@ class JoinedFlows {
         const float value = flow.valueIn(cell), conductivity = flow.conductivityIn(cell);
         return {isDefined(value) && !slope.isUndefined() ? double(value) + TripletD(slope).dot(across - way) : unknown,
                 across.length(), isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown,
-                TripletD(slope).dot(area) / area.length()};
+                TripletD(slope).dot(area) / area.length(), findTakenOn(number, face, conductivity) / area.length()};
+    }
+
+    // Slopes beside an edge may be off by as much again, and what passes from cell to cell by a part of it where these
+    // don't look at each other squarely.
+    double findTakenOn(uint32_t number, const OuterFaces::Face& face, double conductivity) const {
+        constexpr double ofSlopes = 2, ofPassing = 0.2;
+        const TemperatureInFlow& flow = flows_[number];
+        const OuterFaces& outer = *outer_[number];
+        const size_t own = outer.find(face);
+        if (own >= flow.gains->size())
+            return unknown;
+        const auto [gain, passing] = (*flow.gains)[own];
+        double unsure = ofPassing * double(passing);
+        const auto addSide = [&](size_t i) {
+            unsure += ofSlopes * conductivity * std::abs(double((*flow.onFaces)[i].dot(findArea(number, outer[i]))));
+        };
+        for (size_t i = own; i > 0 && outer[i - 1].element == face.element; --i)
+            addSide(i - 1);
+        for (size_t i = own + 1; i < outer.size() && outer[i].element == face.element; ++i)
+            addSide(i);
+        return std::copysign(std::max(std::abs(double(gain)) - unsure, 0.), -double(gain));
     }
 
     Triplet findSlopeOn(uint32_t flow, const OuterFaces::Face& face) const {

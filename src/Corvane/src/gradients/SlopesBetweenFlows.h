@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/gradients/CellFlows.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/UnlikeFlows.h"
 
@@ -12,6 +13,8 @@ struct TemperatureInFlow {
     const DomainGeometry* mesh = nullptr; // null when nothing tells what heat flows there
     std::function<float(const Shape&)> valueIn, conductivityIn;
     TripletYOLVector *atNodes = nullptr, *onFaces = nullptr; // the slopes; the latter on outer faces, or none yet
+    // What the next cells conduct into the one behind each outer face; none where nothing tells it.
+    const std::vector<CellFlows::Gain>* gains = nullptr;
 };
 
 // The layers in which the temperature changes where flows touch, such as water and oil, are often thinner than the

@@ -307,10 +307,10 @@ std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& 
     return slopes;
 }
 
-bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
     constexpr double considerable = 0.15;
     double turn = 0, size = 0, bends = 0; // squares
-    for (const Slopes& slopes : findSlopes(variable, mesh, otherMesh)) {
+    for (const SidesOfJoints::Slopes& slopes : all) {
         turn += (slopes.own + slopes.other) * (slopes.own + slopes.other);
         size += slopes.own * slopes.own + slopes.other * slopes.other;
         bends += slopes.bends;
@@ -318,17 +318,37 @@ bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t o
     return turn > std::max(considerable * considerable * size, bends);
 }
 
+bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    return areTurning(findSlopes(variable, mesh, otherMesh));
+}
+
 bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     constexpr double slight = 0.1;
-    if (isPassed(mesh, otherMesh) == true || !turns(variable, mesh, otherMesh))
+    if (isPassed(mesh, otherMesh) == true)
         return false;
-    double jump = 0, change = 0, peak = 0; // squares
-    for (const Slopes& slopes : findSlopes(variable, mesh, otherMesh)) {
-        jump += slopes.area * slopes.jump * slopes.jump;
-        change += slopes.area * slopes.change * slopes.change;
+    std::vector<Slopes> all = findSlopes(variable, mesh, otherMesh);
+    double area = 0, change = 0, told = 0, peak = 0;
+    for (const Slopes& slopes : all) {
+        area += slopes.area;
+        change += slopes.area * slopes.change;
+    }
+    std::erase_if(all, [&](const Slopes& slopes) {
+        return std::abs(slopes.jump) > slight * std::max(slopes.change, change / area);
+    });
+    for (const Slopes& slopes : all) {
+        told += slopes.area;
         peak += slopes.area * slopes.own * slopes.other; // both rise towards the middle of a jet
     }
-    return jump < slight * slight * change && peak < 0;
+    return 2 * told > area && peak < 0 && areTurning(all);
+}
+
+bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    const auto isZero = [&](uint32_t one) {
+        const Variable* const values = read(variable, one).variable.get();
+        return values && values->getMin(VarType::Conservative, VarLocation::Element) == 0 &&
+               values->getMax(VarType::Conservative, VarLocation::Element) == 0;
+    };
+    return isZero(mesh) != isZero(otherMesh) && isPassed(mesh, otherMesh) != true && jumps(variable, mesh, otherMesh);
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -37,7 +37,11 @@ class SidesOfJoints {
     // Whether it goes on with another slope, as the temperature does where materials meet.
     bool turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether it does so without a jump where nothing flows through, as a substance that diffuses into another medium.
+    // Beside a third one the elements may be too thick to tell that.
     bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether one side has nothing but zeros, though nothing flows through and the other's values aren't near them.
+    // What spreads there would get into the elements at the joint.
+    bool ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether a scalar that jumps does so within one flow: its sides mix along the joint, or streams have just met that
     // differ by their temperature. In unlike flows it stays the same up to the joint, however the temperature changes.
     bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);

@@ -114,6 +114,7 @@ struct Compared {
     Pairs solids;
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
+    std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
     std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
 };
 
@@ -206,6 +207,22 @@ const Pairs& findTurns(const std::string& variable, Compared& compared, const Me
     return known->second;
 }
 
+// Where one of two flows has no such field. Solvers that write all variables in all zones leave zeros there, as for the
+// potential in a channel of gas beside a layer that conducts a current; others needn't be read for this.
+const Pairs& findEnds(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto [known, isNew] = compared.ends.try_emplace(variable);
+    if (!isNew || compared.others.empty() || !results.getVariableInfoMap().contains(variable))
+        return known->second;
+    std::optional<SidesOfJoints> sides;
+    if (variable.find("otential") != std::string::npos)
+        sides.emplace(meshes, results);
+    const auto has = [&](uint32_t mesh) { return results.hasVariable(variable, meshes[mesh]->getName()); };
+    for (const auto& [a, b] : compared.others)
+        if (a > b && (has(a) != has(b) || (sides && sides->ends(variable, a, b))))
+            add(a, b, known->second);
+    return known->second;
+}
+
 // Melts and oils of one density may be unlike all the same. The shear stress goes on from one to the other, so that the
 // velocity has another slope in each, unless eddies carry the momentum. One melt may be far thinner beside its walls:
 // its viscosity doesn't stay the same up to the joint.
@@ -232,11 +249,12 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         });
     };
     const Kind kind = findKind(variable, results);
+    const std::string source = findSource(variable); // which may tell it alone
     const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
     if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
         kind == Kind::pressure ||
         (ConductivityOfDomain::findNames(results).empty() &&
-         std::ranges::none_of(std::array{density, velocity, temperature}, isKnown)))
+         std::ranges::none_of(std::array{density, velocity, temperature, source}, isKnown)))
         return {};
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =
@@ -248,11 +266,12 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     else if (kind == Kind::other)
         unlike.withJump = unite(compared->fluids, findJumps(variable, *compared, meshes, results));
     if (kind != Kind::velocity)
-        unlike.touching =
-            unite(std::move(unlike.touching), findTurns(findSource(variable), *compared, meshes, results));
+        unlike.touching = unite(std::move(unlike.touching), findTurns(source, *compared, meshes, results));
+    if (findKind(source, results) == Kind::other)
+        unlike.withJump = unite(std::move(unlike.withJump), findEnds(source, *compared, meshes, results));
     if (variable == viscosity)
         unlike.withJump = unite(std::move(unlike.withJump), findViscous(*compared, meshes, results));
-    if (variable == viscosity || findKind(findSource(variable), results) == Kind::velocity)
+    if (variable == viscosity || findKind(source, results) == Kind::velocity)
         unlike.touching = unite(std::move(unlike.touching), findViscous(*compared, meshes, results));
     return unlike;
 }

@@ -514,32 +514,46 @@ TEST_F(CgnsBlocks, OfSolidsOfOneFamilyShareASlopeIfTheyAreOfOneMaterial) {
         }
 }
 
-// By the slopes of these alone: nothing else in the file differs.
+// By the slopes of these alone: nothing else in the file differs, or there is nothing else.
 TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
+    const Reals layer{5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5};
     struct Way {
         const char* name;
-        Reals inCells;  // along x
-        double through; // m/s
+        Reals inCells;                 // along x
+        Reals besideThird;             // the same in the first row, at the end of the joint
+        std::optional<double> through; // m/s; without it the file has no other fields
         std::set<long> slopes;
+        std::vector<std::string> variables = {"Oxygen", "Temperature"};
     };
-    for (const auto& [name, inCells, through, slopes] :
-         {Way{"a porous layer", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 0, {1, 10}},
-          {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
-          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-37}},
-          {"a flow through the joint", {5, 15, 25, 35, 40.5, 41.5, 42.5, 43.5}, 1, {6}}})
-        for (const std::string variable : {"Oxygen", "Temperature"}) {
+    for (const auto& [name, inCells, besideThird, through, slopes, variables] :
+         {Way{"a porous layer", layer, layer, 0, {1, 10}},
+          {"a porous layer that ends at a rib", layer, {5, 15, 25, 35, 43.5, 44.5, 45.5, 46.5}, 0, {1, 10}},
+          {"two conductors", layer, layer, std::nullopt, {1, 10}, {"ElectricPotential"}},
+          {"a conductor beside a gas",
+           {5, 15, 25, 35, 0, 0, 0, 0},
+           {5, 15, 25, 35, 0, 0, 0, 0},
+           0,
+           {0, 10},
+           {"Potential"}},
+          {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
+          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-37}},
+          {"a flow through the joint", layer, layer, 1, {6}}})
+        for (const std::string& variable : variables) {
             SCOPED_TRACE(variable + " in " + name);
             Nodes zones = BlockGrid{
-                .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
-                    return inCells[size_t(x)];
+                .blocks = {2, 1, 1}, .cells = {4, 4, 2}, .pressure = [&](double x, double y, double) {
+                    return (y < 1 ? besideThird : inCells)[size_t(x)];
                 }}.makeZones();
             for (Node& zone : zones)
                 for (Node& part : zone.children)
                     if (part.label == "FlowSolution_t") {
                         part.children.back().name = variable;
-                        for (const auto& [field, value] :
-                             {std::pair("Density", 1.), {"VelocityX", through}, {"VelocityY", 1.}, {"VelocityZ", 0.}})
-                            part.children.push_back(array(field, Reals(16, value)));
+                        for (const auto& [field, value] : {std::pair("Density", 1.),
+                                                           {"VelocityX", through.value_or(0)},
+                                                           {"VelocityY", 1.},
+                                                           {"VelocityZ", 0.}})
+                            if (through)
+                                part.children.push_back(array(field, Reals(32, value)));
                     }
             writeFile(folder + "layer.cgns", {base("Base", 3, zones)});
             run("> load filename=" + folder +
@@ -1014,6 +1028,30 @@ TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
         });
         for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
             EXPECT_NEAR(conductivity[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1) << joint;
+    }
+}
+
+// Much more heat runs along the surface of this liquid than through it, as beside a wall of metal. So its slope changes
+// within the first cells, which seem to pass more than the gas takes.
+TEST_F(CgnsBlocks, PassWhatBothConductWhereMoreHeatRunsAlongTheirJoint) {
+    const std::array<double, 2> conductivity{1, 20}, outer{60 / 1.05, -20 / 1.05}; // the heat, by the liquid's rows
+    const std::array<Reals, 2> temperature{Reals{299, 300, 300.5, 300},
+                                           {330, 330 + 40 + outer[0] / 20, 290, 290 - 40 + outer[1] / 20}};
+    openWithSlope("Temperature", [&](size_t side) {
+        Reals inCells = temperature[side];
+        inCells.insert(inCells.end(), temperature[side].begin(), temperature[side].end());
+        return Nodes{location("CellCenter"),
+                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
+                     array("Pressure", Reals(8, 100)),
+                     array("Temperature", inCells),
+                     array("ThermalConductivity", Reals(8, conductivity[side])),
+                     array("VelocityX", Reals(8)),
+                     array("VelocityY", Reals(8)),
+                     array("VelocityZ", Reals(8, 5))};
+    });
+    for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}}) {
+        EXPECT_NEAR(conductivity[side] * calculate("maxVal", joint, "Slope X"), outer[0], 0.1) << joint;
+        EXPECT_NEAR(conductivity[side] * calculate("minVal", joint, "Slope X"), outer[1], 0.1) << joint;
     }
 }
 
