@@ -48,6 +48,10 @@ FileReadingScope::FileReadingScope(const std::string& mode) : before_(fileProces
     setMode(mode);
 }
 
+bool FileReadingScope::isReading(const std::string& mode) {
+    return fileProcessing().getValue("Processing Mode") == mode;
+}
+
 FileReadingScope::~FileReadingScope() {
     try { // observers run texts of their own
         setMode(before_);

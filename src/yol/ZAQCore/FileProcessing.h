@@ -25,6 +25,7 @@ class FileReadingScope {
   public:
     explicit FileReadingScope(const std::string& mode);
     ~FileReadingScope();
+    static bool isReading(const std::string& mode); // innermost
     FileReadingScope(const FileReadingScope&) = delete;
     FileReadingScope& operator=(const FileReadingScope&) = delete;
 

@@ -5,6 +5,7 @@
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/StateActions.h"
 #include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
@@ -156,6 +157,7 @@ struct AnimationFile {
             keyframe.statePath = getStatePath(StateText::getParameter(keyframe.object, "Keyframe Filename"));
             keyframe.state = takeUntil(stateEnds);
             upgrade(keyframe.state, true);
+            StateActions::leaveOutRecords(keyframe.state);
             StateText::read(keyframe.state);
             followFiles(keyframe.state, file);
         }

@@ -16,6 +16,7 @@
 #include "yol/Utilities/XMLDocument.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -68,9 +69,15 @@ void takeModelSettings(const std::filesystem::path& file, ParamMap& parameters) 
     const std::string archive = read({"Target", "FEModel", "VORYNCDB", "Location"});
     if (!archive.empty() && read({"Target", "FEModel", "MeshData", "Mesh", "Nodes", "Data"}).empty())
         parameters["Input File"] = file.parent_path() / archive;
+    const std::filesystem::path diagnostics = read({"Target", "Diagnostic"});
+    if (!diagnostics.has_filename())
+        return;
     // Records go beside the model: a file from elsewhere must not choose where the engine writes.
-    if (const std::filesystem::path diagnostics = read({"Target", "Diagnostic"}); diagnostics.has_filename())
-        parameters["VORYN Diagnostics File"] = file.parent_path() / diagnostics.filename();
+    const std::string records = file.parent_path() / diagnostics.filename();
+    if (FileReadingScope::isReading("State"))
+        warn(UserMsg("The transfer of loads is not recorded in '%1': opening a state writes no file.").arg(records));
+    else
+        parameters["VORYN Diagnostics File"] = records;
 }
 
 // The path of "CASE:duct.Blade", as expressions name it: parameters know no such name. All else as it is written.

@@ -336,6 +336,23 @@ void RegionUtilities::nameTurboRegions(const std::vector<ZAQObject*>& domains, c
     }
 }
 
+void RegionUtilities::forgetNamedRegions(const std::vector<ZAQObject*>& domains) {
+    const TROVDIImp* results = domains.empty() ? nullptr : OpenCases::getDI(domains.front()->getPath(), "");
+    if (!results)
+        return;
+    const auto components = findComponents(*results);
+    for (ZAQObject* object : domains) {
+        if (components.contains(object->getPath()))
+            continue;
+        auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*object);
+        const ParamMap told = domain.getResultsSettings();
+        for (const auto& [parameter, regions] : kinds)
+            if (const std::string now = domain.getValue(parameter); // an undo has emptied it already
+                now.empty() || (told.contains(parameter) && now == told.at(parameter)))
+                domain.setFromResults(parameter, "");
+    }
+}
+
 std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(const ZAQObject& domain) {
     const auto find = [&](const char* parameter) -> RegionGeometricZAQObject* {
         const Names regions = StringUtilities::stringToVector(domain.getValue(parameter), ',');

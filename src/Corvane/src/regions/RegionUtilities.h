@@ -52,6 +52,7 @@ class RegionUtilities {
     // Where it says nothing of a domain, names of regions tell those that a component needs, unless the user has
     // chosen. Metal can be no component and has periodic sides only.
     static void nameTurboRegions(const std::vector<ZAQObject*>& domainsOfCase, const std::set<std::string>& metal);
+    static void forgetNamedRegions(const std::vector<ZAQObject*>& domainsOfCase); // but for what the user has chosen
     // The first region of each periodic side, whether the file has named it or its own name has told. Null without any.
     static std::array<RegionGeometricZAQObject*, 2> findPeriodicSides(const ZAQObject& domain);
     // The expressions that follow from it.

@@ -135,7 +135,7 @@ std::string deleteUserData() {
 
 void run(const TemplateInfo& info, const std::string& mode) {
     if (OpenCases::getCurrentCaseList().empty())
-        return;
+        throw data::notFound(UserMsg("The report template '%1' needs results, and none are loaded.").arg(info.name));
     if (!YOLFile::isRegularFile(info.path))
         throw zaq::error(UserMsg("Path for template (%1) does not exist.").arg(info.name));
     const bool isState = checkExecType(info) == TemplateInfo::state;

@@ -234,6 +234,7 @@ static void removeExpressions(std::vector<ObjectBlock>& objects, const std::set<
 
 void PostReadStateExecutor::loadStateData(Names& lines) {
     PostBackCompatibilityFunctor()(lines, true);
+    StateActions::leaveOutRecords(lines);
     runState(PostBackCompatibilityHandler().updateContents(lines));
 }
 

@@ -1,5 +1,8 @@
 #include "Corvane/src/session/StateActions.h"
 
+#include "Corvane/src/session/EditableText.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -73,6 +76,26 @@ Names StateActions::takeUnexpected(std::vector<ObjectBlock::Action>& actions) {
         return isTaken;
     });
     return taken;
+}
+
+void StateActions::leaveOutRecords(Names& lines) {
+    const std::string parameter = "VORYN Diagnostics File";
+    Statements text = EditableText::read(lines);
+    std::set<std::string> files;
+    EditableText::forEach(text, [&](Statement& object) {
+        if (const std::string file = object.get(parameter); !file.empty())
+            files.insert(file);
+        object.remove({parameter});
+    });
+    if (files.empty())
+        return;
+    lines = EditableText::write(text);
+    warn(UserMsg(
+             "Structural surfaces of the state or animation name files that get a record of each transfer of loads. "
+             "Opening it writes no file, so these were left out:\n\n  %1\n\nTo go on with one, give it to the surface "
+             "as its '%2'.")
+             .arg(StringUtilities::setToString(files, '\n'))
+             .arg(parameter));
 }
 
 } // namespace yol

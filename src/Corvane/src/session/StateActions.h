@@ -12,6 +12,10 @@ namespace StateActions {
 
 Names takeUnexpected(std::vector<ObjectBlock::Action>& actions); // out of them
 
+// A structural model writes a record into a file of its own choice whenever it is mapped, so without any action. Tells
+// which files are left out.
+void leaveOutRecords(Names& lines);
+
 } // namespace StateActions
 
 } // namespace yol

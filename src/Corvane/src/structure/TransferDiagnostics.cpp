@@ -43,8 +43,11 @@ void appendRecord(const std::string& file, const std::string& record) {
         }
         text += line + '\n';
     }
-    if (text.find("<TROV2VORYN>") == std::string::npos)
-        text += "<TROV2VORYN>\n";
+    if (StringUtilities::trimmed(text).empty())
+        text = "<TROV2VORYN>\n";
+    else if (text.find("<TROV2VORYN>") == std::string::npos)
+        throw file::error(
+            UserMsg("'%1' holds something else than records of transfers, and stays as it is.").arg(file));
     YOLFile::replaceContents(file, text + record + "</TROV2VORYN>\n\n");
 }
 

@@ -177,10 +177,19 @@ bool CTransform::lacksAxis(const ZAQObject& object) {
 void CTransform::prepareCopies(const ZAQObject& domain) {
     if (lacksAxis(domain))
         findMissingAxis();
-    if (areSidesNamed_ || !DomainInstances::turnsCopiesWithoutSides(domain))
+    const bool needsSides = DomainInstances::turnsCopiesWithoutSides(domain);
+    if (areSidesNamed_ == needsSides)
         return;
-    areSidesNamed_ = true;
-    RegionUtilities::nameTurboRegions(getDomainObjects(), findMetalOfCase());
+    const std::vector<ZAQObject*> domains = getDomainObjects();
+    if (needsSides)
+        RegionUtilities::nameTurboRegions(domains, findMetalOfCase());
+    else if (rows_ || std::ranges::any_of(domains, [](const ZAQObject* each) {
+                 return DomainInstances::turnsCopiesWithoutSides(*each);
+             }))
+        return;
+    else // without copies the case is as it was before them
+        RegionUtilities::forgetNamedRegions(domains);
+    areSidesNamed_ = needsSides;
 }
 
 void CTransform::findMissingAxis() {

@@ -1,8 +1,10 @@
 #include "Corvane/src/turbo/TurboInitialization.h"
 
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformDB.h"
@@ -10,6 +12,7 @@
 #include "Corvane/src/turbo/TurboViews.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -45,9 +48,11 @@ std::vector<GenericZAQObject*> getDomains(const NameSet& cases) {
     return domains;
 }
 
+using Chosen = std::vector<std::pair<GenericZAQObject*, NameSet>>; // domains and their components
+
 // The components that the names mean, in each domain that has some.
-std::vector<std::pair<GenericZAQObject*, NameSet>> choose(const NameSet& names, const NameSet& cases) {
-    std::vector<std::pair<GenericZAQObject*, NameSet>> chosen;
+Chosen choose(const NameSet& names, const NameSet& cases) {
+    Chosen chosen;
     NameSet unknown = names;
     const std::vector<GenericZAQObject*> domains = getDomains(cases);
     std::set<std::string> machines; // cases of which the file tells which domains are components
@@ -71,6 +76,34 @@ std::vector<std::pair<GenericZAQObject*, NameSet>> choose(const NameSet& names, 
     if (!unknown.empty())
         throw data::notFound(UserMsg("There is no turbo component or domain '%1'.").arg(*unknown.begin()));
     return chosen;
+}
+
+// What the solver's files don't call a component, and what has no hub or no shroud: ducts, volutes, rooms. The blocks
+// of CGNS files tell only together what they are, as BladeRows.
+Chosen takeDucts(Chosen& chosen) {
+    const auto isUnknown = [](const auto& entry) {
+        const ZAQObject& domain = *entry.first;
+        return !domain.getBoolValue("Is Turbo Config Domain") && domain.getValue("Domain Type") != "Turbo Component" &&
+               !isCgns(domain.getPath());
+    };
+    std::set<const ZAQObject*> cases;
+    for (const auto& entry : chosen)
+        if (isUnknown(entry))
+            cases.insert(CaseObjects::findCase(entry.first->getValue("Case Name")));
+    for (const ZAQObject* each : cases) {
+        const std::vector<ZAQObject*> domains = each->getChildObjectsByType("DOMAIN");
+        const Names paths = pathsOf(domains);
+        RegionUtilities::nameTurboRegions(domains, RegionUtilities::findMetal({paths.begin(), paths.end()}));
+    }
+    const auto isBetweenWalls = [](const ComponentSettings& component) {
+        return !component.getObjects("Hub").empty() && !component.getObjects("Shroud").empty();
+    };
+    const auto ducts = std::stable_partition(chosen.begin(), chosen.end(), [&](const auto& entry) {
+        return !isUnknown(entry) || std::ranges::any_of(ComponentSettings::of(*entry.first), isBetweenWalls);
+    });
+    Chosen taken(ducts, chosen.end());
+    chosen.erase(ducts, chosen.end());
+    return taken;
 }
 
 NameSet getSwitchedOn(const ZAQObject& domain) {
@@ -178,11 +211,9 @@ void precompute(const std::string& domain) {
             DataStorage::instance()->getVariable(variable->getName(), domain);
 }
 
-} // namespace
-
-void initializeTurbo(const NameSet& names, const NameSet& cases) {
+void initialize(Chosen chosen, bool areNamed) {
     Newcomers newcomers;
-    for (auto& [domain, components] : choose(names, cases)) {
+    for (auto& [domain, components] : chosen) {
         if (domain->getValue("Domain Type") != "Turbo Component")
             newcomers.emplace_back(domain, domain->getValue("Components to Initialize"));
         components.merge(getSwitchedOn(*domain));
@@ -194,11 +225,37 @@ void initializeTurbo(const NameSet& names, const NameSet& cases) {
     std::erase_if(newcomers,
                   [](const auto& newcomer) { return !newcomer.first->getValue("Initialized Components").empty(); });
     for (const auto& [domain, before] : newcomers)
-        if (!names.empty() &&
-            CTransformDB::instance()->getObjectByDomainPath(domain->getPath()).isOutside(domain->getPath()))
+        if (areNamed && CTransformDB::instance()->getObjectByDomainPath(domain->getPath()).isOutside(domain->getPath()))
             ErrorReporter::instance().reportError(
                 {UserMsg("Domain '%1' can't be initialized: choose its hub and shroud first.").arg(domain->getName())});
     giveUp(newcomers);
+}
+
+// They are looked at round the axis of a machine in the same file. The window offers to choose their walls.
+void leaveOut(const Chosen& ducts) {
+    Names names;
+    for (const auto& [domain, components] : ducts) {
+        const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain->getPath());
+        if (transform.isInitialized("", CTransform::ConversionType::Turbo))
+            set(*domain, "Do Cylindrical Initialization", true);
+        domain->setValueWithoutPending("Failed Components", StringUtilities::setToString(components, ','));
+        names.push_back(domain->getName());
+    }
+    warn(UserMsg("Domains without a hub or a shroud are no components of the machine: '%1'.")
+             .arg(StringUtilities::vectorToString(names, "', '")));
+}
+
+} // namespace
+
+void initializeTurbo(const NameSet& names, const NameSet& cases) {
+    Chosen chosen = choose(names, cases);
+    const Chosen ducts = names.empty() ? takeDucts(chosen) : Chosen();
+    initialize(chosen, !names.empty());
+    if (ducts.empty())
+        return;
+    const bool hasMachine = std::ranges::any_of(
+        chosen, [](const auto& entry) { return !entry.first->getValue("Initialized Components").empty(); });
+    hasMachine ? leaveOut(ducts) : initialize(ducts, false); // alone they are what the user means
 }
 
 void uninitializeTurbo(const NameSet& names, const NameSet& cases) {

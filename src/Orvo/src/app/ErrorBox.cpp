@@ -22,6 +22,7 @@ constexpr MessageKind kinds[] = {{"INFORMATION", "Information", QMessageBox::Inf
                                  {"INTERNAL", "Internal Error", QMessageBox::Critical}};
 constexpr const MessageKind* ordinaryError = &kinds[2];
 constexpr int shownLines = 7, longestLine = 240;
+constexpr int typingPauseMilliseconds = 300;
 
 // Takes the keywords out of the lines.
 const MessageKind& classify(QStringList& lines) {
@@ -37,7 +38,9 @@ const MessageKind& classify(QStringList& lines) {
 ErrorBox::ErrorBox() {
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] {
-        if (!box_)
+        if (!box_ && lastLetter_.isValid() && !lastLetter_.hasExpired(typingPauseMilliseconds))
+            timer_.start(typingPauseMilliseconds);
+        else if (!box_)
             showPending();
     });
     yol::ErrorReporter::instance().setSink(this);
@@ -71,6 +74,9 @@ bool ErrorBox::eventFilter(QObject* watched, QEvent* event) {
     if (!told_.isEmpty() && !box_ && watched->isWidgetType() &&
         (isFocus || event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress))
         told_.clear();
+    if (event->type() == QEvent::KeyPress && watched->isWindowType()) // before anybody holds it back
+        if (const QString text = static_cast<QKeyEvent*>(event)->text(); !text.isEmpty() && text[0].isPrint())
+            lastLetter_.start();
     return false;
 }
 

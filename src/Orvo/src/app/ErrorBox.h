@@ -2,11 +2,13 @@
 
 #include "yol/Error/ErrorReporter.h"
 
+#include <QElapsedTimer>
 #include <QMessageBox>
 #include <QTimer>
 
 // Shows what the engine and this program report. Messages that come together share one box, also with those that come
-// while it is open, and none comes again before the user has done something.
+// while it is open, and none comes again before the user has done something. While he types text the box waits: between
+// its opening and the moment when the window system gives it the keyboard, Qt would drop his letters.
 class ErrorBox : public QObject, public yol::ErrorSinkIF {
   public:
     ErrorBox();
@@ -27,4 +29,5 @@ class ErrorBox : public QObject, public yol::ErrorSinkIF {
     QStringList told_;            // since the user's last action
     QMessageBox* box_ = nullptr;  // while it is open
     QTimer timer_;
+    QElapsedTimer lastLetter_;
 };

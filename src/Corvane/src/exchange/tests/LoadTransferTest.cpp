@@ -212,6 +212,39 @@ TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
     EXPECT_CONTAINS(read("records.xml"), "<TEMPAVERAGE units=\"K\">390</TEMPAVERAGE>");
 }
 
+// Whoever opens one from somebody else expects that his files stay as they are.
+TEST_F(LoadTransfer, StatesAndAnimationsWriteNoRecords) {
+    const std::string records = folder + "records.xml", names = "  VORYN Diagnostics File = " + records + "\n";
+    YOLFile::replaceContents(folder + "named.xml",
+                             StringUtilities::replaceSubstring(read("plate.xml"), "<Target>",
+                                                               "<Target><Diagnostic>records.xml</Diagnostic>"));
+    importModel("plate.cdb");
+    run("USER SURFACE:Model\n" + names + "END\n> savestate filename=" + folder + "a.cst, mode=overwrite\n" +
+        "> animate new=\n> animate new=\n> animate save, filename=" + folder + "a.can\n");
+    YOLFile::replaceContents(folder + "b.cst", "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n> import type=Voryn, "
+                                               "object name=Model, boundary=Plate, filename=" +
+                                                   folder + "named.xml\n");
+    for (const std::string& scene :
+         {"> readstate mode=overwrite, load=true, filename=" + folder + "a.cst\n",
+          "> animate load, filename=" + folder + "a.can\n> animate goto=5\n> animate goto=12\n",
+          "> delete Model\n> readstate mode=append, load=false, filename=" + folder + "b.cst\n"}) {
+        SCOPED_TRACE(scene);
+        std::filesystem::remove(records);
+        warnings.clear();
+        run(scene);
+        EXPECT_NEAR(evaluate("force_z()@Model"), -9, 9e-3);
+        EXPECT_FALSE(YOLFile::exists(records));
+        EXPECT_TRUE(wasWarned("records.xml"));
+    }
+    YOLFile::replaceContents(records, "the user's own\n");
+    run("USER SURFACE:Model\n" + names + "END\n"); // a slip of his
+    EXPECT_EQ(read("records.xml"), "the user's own\n");
+    EXPECT_TRUE(wasWarned("stays as it is"));
+    std::filesystem::remove(records);
+    run("> forceupdate Model\n");
+    EXPECT_CONTAINS(read("records.xml"), "IMPORT-DIAGNOSTICS");
+}
+
 TEST_F(LoadTransfer, NodesOfABodyTakeTemperaturesFromTheDomains) {
     writeChanged("ET,1,154", "et, 1, 185");
     importModel("changed.cdb", ", boundary=<<NONE>>");

@@ -326,6 +326,11 @@ TEST_F(ReportJourney, TheCommandLineMakesAReportOrFails) {
     EXPECT_EQ(engine("-b -r Generic -n mine duct.res"), 0);
     EXPECT_NE(read("mine.htm"), "");
 
+    std::filesystem::remove(folder + "Report.htm");
+    for (const char* option : {"auto", "Generic"})
+        EXPECT_NE(engine(std::string("-b -r ") + option), 0) << "no results";
+    EXPECT_EQ(read("Report.htm"), "") << "an empty report would pass for one";
+
     ASSERT_EQ(shell("ln -s /dev/full full.htm"), 0);
     for (const char* wrong : {"-r Unknown", "-r auto -o missing", "-r auto -n full"})
         EXPECT_NE(engine(std::string("-b ") + wrong + " duct.res"), 0) << wrong;

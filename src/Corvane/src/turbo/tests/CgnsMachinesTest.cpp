@@ -1,4 +1,5 @@
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
@@ -442,6 +443,32 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     warnings.clear();
     expectTheta("Gas", 0, 30);
     expectTheta("Casing", -15, 45);
+}
+
+// Names tell the regions of rows as soon as they are copied, and not beyond that. The user's stay.
+TEST_F(CgnsMachines, AreAsBeforeWithoutCopies) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.nameOf = shorten;
+    machine.write(folder + "row.cgns", caseName);
+    run("> load filename=" + folder + "row.cgns\n");
+    caseName = "Case row";
+    const auto& rotor = dynamic_cast<const ZAQObject&>(*ObjectDB::instance()->getObjectByPath(domain("Rotor")));
+    const auto copy = [&](const char* count) {
+        ZAQInterface::instance()->runUserText("DATA READER:\nCASE:Case row\nDOMAIN:Rotor\nNumber of Copies = " +
+                                              std::string(count) + "\nEND\nEND\nEND\n");
+    };
+    copy("2");
+    EXPECT_NE(rotor.getValue("Hub Region"), "");
+    ZAQInterface::instance()->undo();
+    EXPECT_EQ(rotor.getValue("Hub Region"), "");
+    EXPECT_EQ(CaseSettings::getChoices(rotor), ParamMap());
+    copy("2");
+    setDomain("Rotor", "Shroud Region = " + rotor.getValue("Hub Region"));
+    copy("1");
+    EXPECT_EQ(rotor.getValue("Hub Region"), "");
+    EXPECT_NE(rotor.getValue("Shroud Region"), "");
+    warnings.clear(); // of the axis
 }
 
 // Copies of metal have the theta of the flow beside them, however many there are.

@@ -588,6 +588,27 @@ TEST_F(TurboCoordinates, ThatCantBeMadeLeaveTheDomainAsItWas) {
     run("> load filename=" + folder + "duct.res, force_reload=true\n"); // without another word about it
 }
 
+// As a fan and the duct of the room. A row is one by its walls, too, where its file doesn't call it a component.
+TEST_F(TurboCoordinates, LeaveOutADuctBesideTheMachine) {
+    resultswriter::writeDuct(folder + "duct.res", 2000);
+    resultswriter::writeAnnulus(folder + "annulus.res", 2000);
+    caseName = "Case annulus";
+    for (const auto& [first, second] : {std::pair{"duct", "annulus"}, {"annulus", "duct"}})
+        for (const char* isNamed : {"On", "Off"}) {
+            SCOPED_TRACE(std::string(first) + isNamed);
+            run("> close\n> load filename=" + folder + first + ".res\n> load multifile=append, filename=" + folder +
+                second + ".res\n");
+            for (const char* row : {"Rotor", "Stator"})
+                setDomain(row, std::string("Is Turbo Config Domain = ") + isNamed);
+            run("> turbo init\n");
+            EXPECT_EQ(errors, Names());
+            EXPECT_TRUE(wasTold("no components of the machine: 'Duct'"));
+            EXPECT_EQ(evaluate("maxVal(Streamwise Location)@Rotor"), 2);
+            run("> turbo init=Duct\n");
+            EXPECT_TRUE(wasTold("Hub region is not defined for component 'Duct'")) << "the user insists";
+        }
+}
+
 // Stopped wherever it can be, the initialisation leaves the coordinates from before.
 TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
     loadMachine("annulus", resultswriter::writeAnnulus);

@@ -173,6 +173,25 @@ TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
     EXPECT_EQ(grid->item(1, 1) ? grid->item(1, 1)->text() : "nothing", "1.200e+01");
 }
 
+TEST(InputLock, AMessageWaitsUntilTheLettersEnd) {
+    HastyUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    QTableWidget* grid = user.visible<QTableWidget>().at(0);
+    user.click(grid->viewport(), grid->visualRect(grid->model()->index(0, 0)).center());
+    user.withoutWaiting([&] {
+        user.write("=Nonsense\n");
+        for (const QChar letter : QString("=area()@Inlet")) { // the keys of a typist
+            user.write(letter);
+            QTest::qWait(100);
+            EXPECT_FALSE(QApplication::activeModalWidget());
+        }
+        user.write("\n");
+    });
+    user.waitUntil([&] { return !user.box().isEmpty(); }, "the message");
+    user.User::press("OK");
+    EXPECT_EQ(grid->item(1, 0) ? grid->item(1, 0)->text() : "nothing", "1.000e+00 [m^2]");
+}
+
 TEST(InputLock, AMessageLeavesNoCommandsForTheView) {
     HastyUser user("duct");
     const auto widgets = user.visible<QWidget>();
