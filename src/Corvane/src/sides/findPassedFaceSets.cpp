@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/findPassedFaceSets.h"
 
+#include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
@@ -130,11 +131,40 @@ static std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& 
     return unnamed;
 }
 
-// Openings are passed at an angle, too.
-static bool runsAlong(const TripletD& velocity, const TripletD& area) {
-    constexpr double slight = 0.1; // of the squares: 18 degrees
-    return std::pow(velocity.dot(area), 2) <= slight * velocity.dot(velocity) * area.dot(area);
-}
+// Some faces where a flow may end.
+class EndsOfFlow {
+  public:
+    EndsOfFlow(const DomainGeometry& mesh, const std::set<int>& faceSets) : mesh_(mesh) {
+        const NumberedElements numbered(mesh);
+        ScratchList<char> areBeside = makeScratchList<char>(mesh.getVertices().size(), 0);
+        forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            faces_.push_back({face.element, numbered.numberOf(face.element), face.side});
+            for (const int node : nodesOf(face.element))
+                areBeside[size_t(node)] = 1;
+        });
+        if (!faces_.empty())
+            around_ = ElementsAround(mesh, areBeside);
+    }
+    const std::vector<EndOfRow>& getFaces() const { return faces_; }
+
+    // Beside a wall it runs along that, and the less of it leads there the nearer it comes. What swirls through an
+    // opening may lean as far, but doesn't change.
+    bool isWall(const EndOfRow& face, const ElementValues& velocity) const {
+        constexpr double slight = 0.1, clearly = 0.75; // the former of the squares: 18 degrees
+        const EndOfRow next = velocity.has(face.element) ? findNextInRow(face, around_) : EndOfRow();
+        if (next.side < 0 || !velocity.has(next.element))
+            return false;
+        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh_.getVertices())),
+            own(velocity[face.element]), before(velocity[next.element]);
+        return std::pow(own.dot(area), 2) <= slight * own.dot(own) * area.dot(area) &&
+               std::abs(own.dot(area)) <= clearly * std::abs(before.dot(area));
+    }
+
+  private:
+    const DomainGeometry& mesh_;
+    std::vector<EndOfRow> faces_;
+    ElementsAround around_;
+};
 
 std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
     constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
@@ -176,15 +206,13 @@ std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, T
         if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
             walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
     }
-    forFaces(mesh, {unnamed.begin(), unnamed.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-        const auto leadsThere = [&](const ElementValues& velocity) {
-            return velocity.has(face.element) && !runsAlong(TripletD(velocity[face.element]), area);
-        };
-        if (const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
-            isAlone(place) && std::ranges::none_of(velocities, leadsThere))
+    const EndsOfFlow ends(mesh, unnamed);
+    for (const EndOfRow& face : ends.getFaces()) {
+        const auto isWall = [&](const ElementValues& velocity) { return ends.isWall(face, velocity); };
+        if (const OuterFaces::Face place{face.number, face.side};
+            isAlone(place) && std::ranges::all_of(velocities, isWall))
             walls.push_back(place);
-    });
+    }
     std::ranges::sort(walls);
     return walls;
 }
