@@ -147,9 +147,14 @@ double resultOf(FunctionResult result, const ExpressionTotals& totals) {
 // nothing can be divided by that.
 bool FunctionTotals::doWeightsCancel() const {
     constexpr double rounding = 1e-6, untold = 0.01;
-    return result_ == FunctionResult::weightedMean && totals_.count > 0 &&
-           (std::abs(totals_.weightSum) <= (isOfFlow() ? untold : rounding) * totals_.weightSize ||
-            isRoundingOfFlow(totals_.weightSum, flowAlong_));
+    if (result_ != FunctionResult::weightedMean || totals_.count == 0)
+        return false;
+    const double rest = std::abs(totals_.weightSum);
+    if (rest <= rounding * totals_.weightSize || isRoundingOfFlow(totals_.weightSum, flowAlong_))
+        return true;
+    const double mean = totals_.weightedSum / totals_.weightSum, range = totals_.maximum - totals_.minimum;
+    return isOfFlow() && rest < untold * totals_.weightSize &&
+           std::max(totals_.minimum - mean, mean - totals_.maximum) > range;
 }
 
 // Such a mean lies far beside all values where they differ, and depends on each per cent of the flow.

@@ -406,7 +406,7 @@ TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {
                         const bool isBefore = y < opening;
                         const double rise = from == 0 ? 10 * x : 37.5 + 5 * x, along = isBefore  ? 1
                                                                                        : y < top ? 0.4
-                                                                                                 : 0.2;
+                                                                                                 : 0.2 * (length - x);
                         values[isFluid ? "Pressure" : "Temperature"].push_back(300 + (isBefore ? rise : 0));
                         if (isFluid)
                             for (const char axis : {'X', 'Y', 'Z'})
