@@ -30,19 +30,19 @@ static std::vector<const Geometry*> findWallsBeside(const GeometricZAQObject& cu
 // The wall of which both sides lie in the part; null for none.
 static const Geometry* findSheet(const Geometry& part, const std::vector<const Geometry*>& walls) {
     constexpr size_t samples = 10000;
-    const double slack = getSlack(part.getExtents());
+    const double slack = getSlack(part.getExtents()), rounding = getRounding(part.getExtents());
     const TripletYOLVector &normals = part.getFaceNormals(), &middles = part.getFaceCenters();
-    Triplet place;
     std::vector<float> weights;
-    const auto findSide = [&](const Triplet& middle, const Triplet& direction) {
+    const auto findSide = [&](const Triplet& middle, const Triplet& direction, Triplet& place) {
         const auto side = std::ranges::find_if(walls, [&](const Geometry* wall) {
             return wall->findNearestFaceAgainst(direction, slack, middle, place, weights).isValid();
         });
         return side == walls.end() ? nullptr : *side;
     };
+    Triplet front, back;
     for (size_t i = 0; i < normals.size() && !walls.empty(); i += normals.size() / samples + 1)
-        if (const Geometry* const side = normals[i].isUndefined() ? nullptr : findSide(middles[i], normals[i]);
-            side && findSide(middles[i], -normals[i]))
+        if (const Geometry* const side = normals[i].isUndefined() ? nullptr : findSide(middles[i], normals[i], front);
+            side && findSide(middles[i], -normals[i], back) && (front - back).length() <= rounding)
             return side;
     return nullptr;
 }
