@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SheetsInCuts.h"
 #include "yol/GeomDataAccess/TurnedRows.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -362,6 +363,7 @@ void shareJoints(GeometricZAQObject& object) {
                 part->setValueOwners(nullptr);
             seeFromFrameOfJoint(*part, findDomainsBeside(object, *part));
         }
+    warnOfSheets(object);
 }
 
 // What a neighbour had may now be free.

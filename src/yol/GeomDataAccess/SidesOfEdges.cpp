@@ -101,42 +101,46 @@ struct FaceOfWall {
     Triplet place{}; // that is nearest to the point
 };
 
-// The nearest face of a wall. Of the two sides of a sheet it is the one that the point sees; in the sheet itself, the
-// one that its cell sees, whose middle is given.
-FaceOfWall findNearestFace(const Geometry& wall, const Triplet& point, const Triplet& middle, Triplet& place) {
+// The nearest face of the walls. Both sides of a sheet are equally near, whether they are one wall or two: it is the
+// one that the point sees; in the sheet itself, the one that its cell sees, whose middle is given.
+FaceOfWall findNearestFace(const Triplet& point, const Triplet& middle, const std::vector<Geometry*>& walls) {
+    FaceOfWall nearest;
+    Triplet place, normal, own;
     std::vector<float> weights;
-    const float rounding = 1e-5f * wall.getExtents().diagonal();
-    const Shape face = wall.findNearestFace(point, place, weights).shape;
-    Triplet normal, inwards = point - place;
-    if (!face || !face.getNormal(wall.getVertices(), normal))
-        return {};
-    const float reach = inwards.length() + rounding;
-    if (inwards.length() <= rounding)
-        inwards = middle - point;
-    if (inwards.dot(normal) <= 0)
-        return {&wall, face};
+    float least = FLT_MAX, rounding = 0;
+    for (const Geometry* wall : walls) {
+        rounding = std::max(rounding, 1e-5f * wall->getExtents().diagonal());
+        const Shape face = wall->findNearestFace(point, place, weights).shape;
+        if (face && (point - place).length() < least && face.getNormal(wall->getVertices(), own)) {
+            nearest = {wall, face, place};
+            least = (point - place).length();
+            normal = own;
+        }
+    }
+    Triplet inwards = least > rounding ? point - nearest.place : middle - point;
+    if (!nearest.wall || inwards.dot(normal) <= 0)
+        return nearest;
     inwards.normalize();
-    Triplet same; // both sides of the sheet are there
-    const Shape other = wall.findNearestFaceAgainst(inwards, reach, point, same, weights).shape;
-    return {&wall, other ? other : face};
+    FaceOfWall seen;
+    float reach = least + rounding;
+    for (const Geometry* wall : walls)
+        if (const Shape face = wall->findNearestFaceAgainst(inwards, reach, point, place, weights).shape) {
+            seen = {wall, face, place};
+            reach = (point - place).length();
+        }
+    return seen.wall ? seen : nearest;
 }
 
 // The face before which a point lies: that is the nearest one, and the way to it goes straight down.
 FaceOfWall findFaceBehind(const Triplet& point, const Triplet& middle, const std::vector<Geometry*>& walls) {
     constexpr float rounding = 1e-3f; // of the face
-    FaceOfWall nearest;
-    float least = FLT_MAX;
-    for (const Geometry* wall : walls) {
-        Triplet place, normal;
-        const FaceOfWall found = findNearestFace(*wall, point, middle, place);
-        const Triplet way = point - place;
-        if (!found.wall || way.length() >= least || !found.shape.getNormal(wall->getVertices(), normal))
-            continue;
-        least = way.length();
-        const bool isBefore = normal.cross(way).length() <= rounding * found.shape.lengthScale(wall->getVertices());
-        nearest = isBefore ? FaceOfWall{found.wall, found.shape, place} : FaceOfWall();
-    }
-    return nearest;
+    const FaceOfWall nearest = findNearestFace(point, middle, walls);
+    Triplet normal;
+    if (!nearest.wall || !nearest.shape.getNormal(nearest.wall->getVertices(), normal))
+        return {};
+    const bool isBefore = normal.cross(point - nearest.place).length() <=
+                          rounding * nearest.shape.lengthScale(nearest.wall->getVertices());
+    return isBefore ? nearest : FaceOfWall();
 }
 
 constexpr float onWall = 1e-3f; // of a face

@@ -494,7 +494,8 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         common = Common::values; // of a flow, which may be seen from another frame
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::flow; // a conductivity jumps where the material does
-    const UnlikeFlows unlike = common == Common::places ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
+    const UnlikeFlows unlike =
+        common == Common::places || variable.empty() ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
     Apart allUnlike;
     std::ranges::merge(unlike.touching, unlike.solids, std::back_inserter(allUnlike));
     using Key = std::tuple<std::vector<uint64_t>, Apart, Apart>;

@@ -4,6 +4,7 @@
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -43,30 +44,48 @@ class SharpNodes {
 
 // Of an outer face.
 struct Corner {
-    uint64_t place; // equal for the nodes that blocks have in common
+    uint64_t place; // equal for the nodes whose values blocks have in common
     uint32_t mesh;
     int node;
     TripletD normal, middle; // out of the flow
 };
 
-// Also at the free rim of a sheet without thickness, whose sides look away from each other.
+// Also at the free rim of a sheet without thickness, whose sides look away from each other. They may lie in two blocks.
 bool areAtSharpEdge(const Corner& one, const Corner& other) {
     constexpr double opposite = -0.99, least = 0.1; // of the way from one to the other, into the body
     const TripletD way = other.middle - one.middle;
     const double cosine = one.normal.dot(other.normal), depth = way.dot(one.normal);
-    const bool areOfSheet = cosine < opposite && depth >= -least * way.length() && one.mesh == other.mesh;
+    const bool areOfSheet = cosine < opposite && depth >= -least * way.length();
     return areOfSheet || (cosine < FacesAtEdge::sharp && depth > least * way.length());
 }
 
-// Where the faces of a mesh look different ways, and where it meets others.
+uint64_t findPlace(const SharedNodes& shared, const SharedNodes::Place& node) {
+    const int64_t group = shared.findGroup(node);
+    return group >= 0 ? uint64_t(group) : uint64_t(node.mesh + 1) << 32 | node.vertex;
+}
+
+// The nodes of each mesh where it meets others whose faces don't match.
+std::vector<std::vector<bool>> markUnmatched(const std::vector<const DomainGeometry*>& meshes,
+                                             const SharedNodes& shared) {
+    std::vector<std::vector<bool>> areUnmatched(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        areUnmatched[i].resize(meshes[i]->getVertices().size());
+    for (const HangingNode& hanging : shared.getHanging()) {
+        areUnmatched[hanging.place.mesh][hanging.place.vertex] = true;
+        for (const uint32_t node : hanging.nodes)
+            areUnmatched[hanging.neighbour][node] = true;
+    }
+    return areUnmatched;
+}
+
+// Where the faces of a mesh look different ways, and where it meets others. `isBent`: the nodes that count in any case.
 std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, const std::vector<int>& faceSets,
-                                const SharedNodes& shared) {
+                                const SharedNodes& shared, std::vector<bool> isBent) {
     struct Face {
         TripletD normal, middle;
     };
     std::vector<Face> faces;
     SharedArray<int> first(mesh.getVertices().size()); // of the faces around a node, from 1
-    std::vector<bool> isBent(first.size());
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
         const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                   mesh.getVertices().data());
@@ -81,7 +100,6 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
                 isBent[size_t(node)] = true;
         }
     });
-    const std::vector<int>& joined = shared.getVertices(number);
     std::vector<Corner> corners;
     size_t next = 0;
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace&, const std::vector<int>& nodes) {
@@ -89,10 +107,9 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
         if (!(normal.length() > 0))
             return;
         for (const int node : nodes) {
-            const int64_t group = joined.empty() ? -1 : shared.findGroup({number, uint32_t(node)});
-            if (group >= 0 || isBent[size_t(node)])
-                corners.push_back({group >= 0 ? uint64_t(group) : uint64_t(number + 1) << 32 | uint32_t(node), number,
-                                   node, normal, middle});
+            const SharedNodes::Place place{number, uint32_t(node)};
+            if (isBent[size_t(node)] || shared.findGroup(place) >= 0)
+                corners.push_back({findPlace(shared, place), number, node, normal, middle});
         }
     });
     return corners;
@@ -241,31 +258,40 @@ void findSharpEdges(const std::vector<const DomainGeometry*>& wanted, TROVDIImp&
     for (const DomainGeometry* mesh : wanted)
         if (std::ranges::count(meshes, mesh) == 0)
             meshes.push_back(mesh);
-    const std::shared_ptr<const SharedNodes> shared =
-        SharedNodes::find(meshes, results, "", SharedNodes::Common::places);
+    const std::shared_ptr<const SharedNodes> shared = SharedNodes::find(meshes, results, "", SharedNodes::Common::flow);
     std::vector<std::vector<int>> faceSets(meshes.size()); // none of solids: heat goes on around their inner corners
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!results.mayBeSolid(meshes[i]->getName()))
             std::ranges::copy(findOuterFaceSets(*meshes[i], results), std::back_inserter(faceSets[i]));
+    std::vector<std::vector<bool>> areUnmatched = markUnmatched(meshes, *shared);
     std::vector<std::vector<Corner>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
         if (!faceSets[i].empty())
-            ofMeshes[i] = listCorners(*meshes[i], uint32_t(i), faceSets[i], *shared);
+            ofMeshes[i] = listCorners(*meshes[i], uint32_t(i), faceSets[i], *shared, std::move(areUnmatched[i]));
     });
     std::vector<Corner> corners;
     for (const std::vector<Corner>& some : ofMeshes)
         corners.insert(corners.end(), some.begin(), some.end());
     std::ranges::sort(corners, {}, &Corner::place);
     std::vector<std::vector<bool>> areSharp(meshes.size());
+    const auto markSharp = [&](std::span<const Corner> own, std::span<const Corner> others) {
+        for (const Corner& one : own)
+            if (std::ranges::any_of(others, [&](const Corner& other) { return areAtSharpEdge(one, other); })) {
+                areSharp[one.mesh].resize(meshes[one.mesh]->getVertices().size());
+                areSharp[one.mesh][size_t(one.node)] = true;
+            }
+    };
     for (auto begin = corners.begin(); begin != corners.end();) {
         const auto end = std::find_if(begin, corners.end(), [&](const Corner& c) { return c.place != begin->place; });
-        for (auto one = begin; one != end; ++one)
-            if (std::any_of(begin, end, [&](const Corner& other) { return areAtSharpEdge(*one, other); })) {
-                areSharp[one->mesh].resize(meshes[one->mesh]->getVertices().size());
-                areSharp[one->mesh][size_t(one->node)] = true;
-            }
+        markSharp({begin, end}, {begin, end});
         begin = end;
     }
+    const auto findCorners = [&](const SharedNodes::Place& node) {
+        return std::span<const Corner>(std::ranges::equal_range(corners, findPlace(*shared, node), {}, &Corner::place));
+    };
+    for (const HangingNode& hanging : shared->getHanging())
+        for (const uint32_t node : hanging.moved == 0 ? std::span(hanging.nodes) : std::span<const uint32_t>())
+            markSharp(findCorners(hanging.place), findCorners({hanging.neighbour, node}));
     known.forgetThoseGone();
     for (size_t i = 0; i < meshes.size(); ++i)
         known.note(*meshes[i], std::move(areSharp[i]));
@@ -277,13 +303,23 @@ bool reachesSharpEdge(const Geometry& wall) {
     return isSharp && std::ranges::any_of(toNodes->getNodes(), [&](int node) { return (*isSharp)[size_t(node)]; });
 }
 
+std::vector<Geometry*> findWallsOfFluid(const std::string& domain) {
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    if (const TROVDIImp* const results = OpenCases::getDI(master, ""); !results || results->mayBeSolid(master))
+        return {};
+    std::vector<Geometry*> walls = DataStorage::instance()->getDomainBoundaryGeometries(domain);
+    std::erase_if(walls, [](Geometry* wall) { return !Geometry::getGeometryInfo()->isGeometryWallBoundary(wall); });
+    return walls;
+}
+
 EdgesOfWalls findEdgesOfWalls(const std::string& domain) {
     EdgesOfWalls edges;
     const VertexInterpolant* toNodes = nullptr;
-    for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
-        if (Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary) && reachesSharpEdge(*boundary)) {
-            edges.walls.push_back(boundary);
-            edges.isAtEdge = findEdges(*boundary, toNodes);
+    for (Geometry* wall : findWallsOfFluid(domain))
+        if (reachesSharpEdge(*wall)) {
+            edges.walls.push_back(wall);
+            edges.isAtEdge = findEdges(*wall, toNodes);
         }
     return edges;
 }

@@ -18,6 +18,7 @@ void findSharpEdges(const std::vector<const DomainGeometry*>& meshes, TROVDIImp&
 // Whether a wall has vertices at such edges. Where it goes round them itself, each side has its own ones.
 bool reachesSharpEdge(const Geometry& wall);
 EdgesOfWalls findEdgesOfWalls(const std::string& domain);
+std::vector<Geometry*> findWallsOfFluid(const std::string& domain); // all; none of what may be a solid
 // Gives its vertices there what its own faces have, as far as that goes on to them. Returns its variable: making that
 // on the faces may replace it. Null where nothing has changed.
 Variable* takeOwnSideOfEdges(Geometry& wall, Variable& atVertices);

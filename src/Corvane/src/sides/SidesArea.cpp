@@ -12,6 +12,7 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
+#include "yol/GeomDataAccess/SheetsInCuts.h"
 
 namespace yol {
 
@@ -55,6 +56,7 @@ void registerSides() {
     setJoinedDomainsFinder(findJoinedDomains);
     registerNeighboursOfCuts();
     setEdgesFinder(findEdgesOfWalls);
+    setWallsFinder(findWallsOfFluid);
 }
 
 } // namespace yol

@@ -153,30 +153,87 @@ TEST_F(CgnsWriters, HaveTheSlopesOfASmoothPressureUpToTheEdge) {
     EXPECT_NEAR(calculate("areaAve", "Wall", "Slope X"), 30, 0.01);
 }
 
-// A panel of 2 m by 2 m, 1 m above the ground.
-TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
-    constexpr int nodes = 5, cells = 4 * 4 * 2;
-    Longs panel;
-    for (const int j : {1, 2})
-        for (const int i : {1, 2}) {
-            const int first = 1 + i + nodes * (j + nodes);
-            panel.insert(panel.end(), {first, first + 1, first + 1 + nodes, first + nodes});
+// A panel of 2 m by 2 m without thickness, 1 m above the ground. Its sides are one boundary that has all nodes in
+// common, or two that share those of the rim, perhaps in zones of their own, whose faces need not match.
+enum class PanelSides { one, two, inZones, unmatched };
+
+static Node makePanel(PanelSides sides) {
+    constexpr int nodes = 5, middle = 1 + 2 + nodes * (2 + nodes), middleAbove = nodes * nodes * 3 + 1;
+    const auto makeZone = [&](const char* name, int first, int last) {
+        Longs cells, quads;
+        Reals pressure;
+        for (int k = first; k <= last; ++k)
+            for (int j = 0; j + 1 < nodes; ++j)
+                for (int i = 0; i + 1 < nodes; ++i) {
+                    const bool isBeside = std::min(i, j) > 0 && std::max(i, j) < 3;
+                    for (const int level : {k, k + 1})
+                        for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+                            const int node = 1 + i + a + nodes * (j + b + nodes * level);
+                            cells.push_back(k == 1 && node == middle && sides != PanelSides::one ? middleAbove : node);
+                            if (level == 1 && isBeside && (k == 0 || sides != PanelSides::one))
+                                quads.push_back(cells.back());
+                        }
+                    pressure.push_back(k == 0 ? -60 : 50);
+                }
+        const int count = int(pressure.size()), faces = int(quads.size()) / 4;
+        Nodes boundaries;
+        for (int face = 0; face < faces; face += 4)
+            boundaries.push_back(condition(first + face / 4 == 0 ? "Panel" : "Panel Shadow", "FaceCenter",
+                                           {count + face + 1, count + face + 4}));
+        Nodes points = lattice(nodes, nodes, 3);
+        for (size_t axis = 0; axis < 3; ++axis)
+            std::get<Reals>(points[axis].data).push_back(axis < 2 ? 2 : 1);
+        Nodes joints;
+        if (sides == PanelSides::unmatched) {
+            for (double& y : std::get<Reals>(points[1].data))
+                y += y == 2 ? 0.2 * first : 0;
+            Ints around;
+            for (int node = 1 + nodes * nodes; node <= 2 * nodes * nodes; ++node)
+                if (node != middle)
+                    around.push_back(node);
+            joints.push_back({"Joint",
+                              "GridConnectivity_t",
+                              first == 0 ? "High" : "Low",
+                              {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                               {"PointList", "IndexArray_t", around}}});
         }
-    Reals pressure(cells, -60);
-    std::fill(pressure.begin() + cells / 2, pressure.end(), 50);
-    open(
-        {base("Base", 3,
-              {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-               with(zone("Air", {nodes * nodes * 3, cells, 0}, lattice(nodes, nodes, 3)),
-                    {hexahedra(nodes, nodes, 3), section("Quads", quad4, {cells + 1, cells + 4}, {connectivity(panel)}),
+        return with(zone(name, {middleAbove, count, 0}, points),
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                     section("Quads", quad4, {count + 1, count + faces}, {connectivity(quads)}),
                      solution("Flow", {location("CellCenter"), array("Pressure", pressure)}),
-                     conditions({condition("Panel", "FaceCenter", {cells + 1, cells + 4})})})})});
-    run("ISO CLIP:Part\n  Location List = Panel\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
-        "    Limiter Operation = Less Or Equal To\n    Value = -50 [Pa]\n  END\nEND\n"
-        "POINT:Above\n  Point = 1.1, 2, 1.01\nEND\nPOINT:Below\n  Point = 1.1, 2, 0.99\nEND\n");
-    EXPECT_NEAR(calculate("area", "Part"), 4, 1e-4);
-    EXPECT_NEAR(calculate("probe", "Above", "Pressure"), 50, 1);
-    EXPECT_NEAR(calculate("probe", "Below", "Pressure"), -60, 1);
+                     conditions(boundaries),
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
+    };
+    Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
+    if (sides >= PanelSides::inZones)
+        parts.insert(parts.end(), {makeZone("Low", 0, 0), makeZone("High", 1, 1)});
+    else
+        parts.push_back(makeZone("Air", 0, 1));
+    return base("Base", 3, parts);
+}
+
+TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
+    for (const PanelSides sides : {PanelSides::one, PanelSides::two, PanelSides::inZones, PanelSides::unmatched}) {
+        SCOPED_TRACE(int(sides));
+        open({makePanel(sides)});
+        const std::string boundaries = sides == PanelSides::one ? "Panel" : "Panel, Panel Shadow";
+        run("ISO CLIP:Part\n  Location List = " + boundaries +
+            "\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
+            "    Limiter Operation = Less Or Equal To\n    Value = -50 [Pa]\n  END\nEND\n"
+            "POINT:Above\n  Point = 1.1, 2, 1.01\nEND\nPOINT:Below\n  Point = 1.1, 2, 0.99\nEND\n"
+            "PLANE:Section\n  Option = ZX Plane\n  Y = 1.7\nEND\n"
+            "POLYLINE:Around\n  Option = Boundary Intersection\n  Location = Section\n  Boundary List = " +
+            boundaries + "\nEND\n");
+        EXPECT_NEAR(calculate("area", "Part"), 4, 1e-4);
+        EXPECT_NEAR(calculate("probe", "Above", "Pressure"), 50, 1);
+        EXPECT_NEAR(calculate("probe", "Below", "Pressure"), -60, 1);
+        EXPECT_NEAR(calculate("lengthAve", "Around", "Pressure"), -5, 1e-4);
+        const std::string within = "Within " + std::to_string(int(sides));
+        run("PLANE:" + within +
+            "\n  Option = XY Plane\n  Z = 1\nEND\nPLANE:Beside\n  Option = XY Plane\n  Z = 1.001\nEND\n");
+        EXPECT_NE(allWarnings().find("'" + within + "' lies exactly in 'Panel"), std::string::npos) << allWarnings();
+        EXPECT_EQ(allWarnings().find("'Beside'"), std::string::npos) << allWarnings();
+    }
 }
 
 // A strut or a tower of six sides, each of 1 m by 1 m and one cell wide.
