@@ -152,9 +152,10 @@ bool FunctionTotals::doWeightsCancel() const {
     const double rest = std::abs(totals_.weightSum);
     if (rest <= rounding * totals_.weightSize || isRoundingOfFlow(totals_.weightSum, flowAlong_))
         return true;
-    const double mean = totals_.weightedSum / totals_.weightSum, range = totals_.maximum - totals_.minimum;
-    return isOfFlow() && rest < untold * totals_.weightSize &&
-           std::max(totals_.minimum - mean, mean - totals_.maximum) > range;
+    const auto [least, most] = std::pair(totals_.minimum, totals_.maximum);
+    const double mean = totals_.weightedSum / totals_.weightSum, beyond = std::max(least - mean, mean - most);
+    return isOfFlow() && rest < untold * totals_.weightSize && beyond > most - least &&
+           beyond > untold * std::max(std::abs(least), std::abs(most));
 }
 
 // Such a mean lies far beside all values where they differ, and depends on each per cent of the flow.
