@@ -307,6 +307,22 @@ bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
     return hasThatOfFlow;
 }
 
+// As in a closed bottle. In metal solvers leave none, or one that they began with.
+bool RestingZones::hasOwnPressure(size_t zone, const std::vector<Flow>& flows) {
+    constexpr float far = 0.5f;
+    for (const std::string& field : variables_.pressures()) {
+        const Range own = rangeIn(zone, field);
+        float beyond = std::numeric_limits<float>::infinity();
+        for (size_t z = 0; z < flows.size(); ++z)
+            if (const Range other = flows[z] == Flow::Some ? rangeIn(z, field) : Range::of({}, 1); other.isValid)
+                beyond = std::min(beyond, std::max(other.min - own.max, own.min - other.max) /
+                                              std::max(findHighest(own), findHighest(other)));
+        if (findHighest(own) > variables_.leastOf(field) && std::isfinite(beyond) && beyond > far)
+            return true;
+    }
+    return false;
+}
+
 RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {
     std::set<Meeting> meetings;
     for (size_t z = 0; z < flows.size(); ++z)
@@ -318,7 +334,8 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
     const int signs = countSigns(zone, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
-    if (signs == 0 && hasOtherDensity(zone, flows) && !meetings.contains(Meeting::isBalanced))
+    if (signs == 0 && hasOtherDensity(zone, flows) && !meetings.contains(Meeting::isBalanced) &&
+        !hasOwnPressure(zone, flows))
         return Flow::None;
     if (meetings.contains(Meeting::varies) && signs < 2)
         return flows[zone];

@@ -18,7 +18,8 @@ namespace yol {
 //     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
 //                                                                     with the density of a flow, as behind a valve
 //     another density than all flows, but for one of the next signs   metal; in doubt where both have one pressure all
-//                                                                     over, as a pond under the wind
+//                                                                     over, as a pond under the wind, and where it is
+//                                                                     far from that of all flows, as in a bottle
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
 //     density like that of a flow                                     fluid
@@ -62,6 +63,7 @@ class RestingZones {
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     bool hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const;
     bool hasOtherDensity(size_t zone, const std::vector<Flow>& flows) const;
+    bool hasOwnPressure(size_t zone, const std::vector<Flow>& flows);
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, const std::vector<Flow>& flows);
     Flow weigh(size_t zone, const std::vector<Flow>& flows);

@@ -81,7 +81,8 @@ class FlowBalances {
                 carried = Carried{fitted};
         }
         // Heat may come from metal or from another flow, which tell more of it.
-        if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh))
+        constexpr double rounding = 0.005; // a reaction in a few cells comes to more
+        if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh, rounding))
             return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
@@ -252,15 +253,14 @@ class FlowBalances {
                 sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
     }
-    // From cell to cell, whatever the flow does.
-    bool isOnlySpreading(uint32_t mesh) const {
-        constexpr double notable = 0.02;
+    // From cell to cell, but for a small part of that, whatever the flow does.
+    bool isOnlySpreading(uint32_t mesh, double part) const {
         double all = 0, passing = 0;
         forInside(mesh, [&](size_t cell, double gain, double, double) {
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
-        return all < notable * passing;
+        return all < part * passing;
     }
     // Then all that comes into a cell leaves it through its sides.
     std::vector<OuterFaces::Slope> findSpreading(uint32_t mesh, const TripletYOLVector& expected) const {
@@ -281,7 +281,8 @@ class FlowBalances {
         return slopes;
     }
     std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
-        if (isOnlySpreading(mesh))
+        constexpr double notable = 0.02;
+        if (isOnlySpreading(mesh, notable))
             return std::nullopt;
         std::vector<ByScheme> carried(sides_.balanced);
         parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
