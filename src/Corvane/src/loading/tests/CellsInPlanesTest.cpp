@@ -848,11 +848,10 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         }
         open({base("Base", 3, zones)});
         EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
-        for (const double x : places)
-            if (each.isEven)
-                EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
-                            2e-3 * each.flow)
-                    << each.name << ", " << x << " cells away";
+        for (const double x : each.isEven ? std::vector(places.begin(), places.end()) : std::vector<double>())
+            EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
+                        2e-3 * each.flow)
+                << each.name << ", " << x << " cells away";
     }
 }
 
