@@ -106,8 +106,9 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     if (!(steepest > 0) || (hasNext && kind.isFlow && isSlight))
         return parabola;
     const bool turnsBack = parabola.dot(changes[1]) < 0;
-    const double smoothness = turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes);
-    TripletD further = parabola * (1 - (1 - smoothness) * findShareOfFront(own, steepest, kind));
+    const double smoothness = turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes),
+                 ofFront = turnsBack ? 1 : findShareOfFront(own, steepest, kind); // what has become even stays so
+    TripletD further = parabola * (1 - (1 - smoothness) * ofFront);
     if (hasNext)
         further = further * std::min(1., changes[0].length() / steepest / ended);
     if (kind.isAmount() && !isSlight) {
