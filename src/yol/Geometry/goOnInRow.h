@@ -86,6 +86,14 @@ inline double findFrontAtEnd(const RowChanges& changes) {
     return changes[0].length() * (1 - findSmoothness(changes));
 }
 
+// How much of a front in what flows along a row may be one in the fluid. Such a front, as a shock, a flame or the end
+// of a bubble, also stands in the density. Otherwise the flow gets faster by what comes in through the sides of the
+// row, and goes on so, however abruptly that begins.
+inline double findShareOfFront(const TripletD& own, double steepest, const QuantityKind& kind) {
+    constexpr double considerable = 0.25; // of the change of the flow, in parts of the fastest
+    return std::min(1., kind.stepOfDensity * (own.length() + steepest) / steepest / considerable);
+}
+
 // How it changes on to the end. It goes on as a parabola does through three even cells, where those before lie near it,
 // too: beside a front it stays as it is. `hasNext`: other cells follow. Up to these a flow may well change at once, as
 // it does beside a wall, and where a thin layer has ended nothing changes any more.
@@ -98,7 +106,9 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     if (!(steepest > 0) || (hasNext && kind.isFlow && isSlight))
         return parabola;
     const bool turnsBack = parabola.dot(changes[1]) < 0;
-    TripletD further = parabola * (turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes));
+    const double smoothness = turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes),
+                 ofFront = turnsBack ? 1 : findShareOfFront(own, steepest, kind); // what has become even stays so
+    TripletD further = parabola * (1 - (1 - smoothness) * ofFront);
     if (hasNext)
         further = further * std::min(1., changes[0].length() / steepest / ended);
     if (kind.isAmount() && !isSlight) {

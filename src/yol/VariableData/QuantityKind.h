@@ -11,6 +11,7 @@ struct QuantityKind {
     bool isEverywhere = false; // no place is without it
     double lowest = -std::numeric_limits<double>::infinity();
     double highest = std::numeric_limits<double>::infinity();
+    double stepOfDensity = std::numeric_limits<double>::infinity(); // of a flow: what it may have there, in parts of it
 
     bool isAmount() const { return lowest == 0; } // what isn't, as pressures, may be counted from anywhere
 };

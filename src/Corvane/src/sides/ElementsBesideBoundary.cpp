@@ -130,14 +130,23 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         followRows(variable, type, *surface, behind, values);
 }
 
-// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
-static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
-    const bool hasPhases = std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
+static bool hasPhases(const TROVDIImp& results) {
+    return std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
         return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
     });
-    const Variable* density =
-        results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
-    return !hasPhases && (!density || density->getMin() == density->getMax());
+}
+
+// Null where the file has none.
+static const Variable* findDensity(const std::string& domain, const TROVDIImp& results) {
+    return results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
+}
+
+// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
+static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
+    if (hasPhases(results))
+        return false;
+    const Variable* density = findDensity(domain, results);
+    return !density || density->getMin() == density->getMax();
 }
 
 static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
@@ -328,6 +337,12 @@ bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<f
     return true;
 }
 
+// How steep a density is in its row, in parts of itself.
+static double findStep(const TripletD& own, const RowsBehindFaces::Change& density) {
+    const double steepest = findSteepest(density.inRow);
+    return steepest > 0 ? steepest / own.length() : 0;
+}
+
 namespace {
 
 // What makes up a flow, in one element of each row.
@@ -352,6 +367,7 @@ struct FlowBehindFaces {
     FlowFactors own;
     std::vector<FlowFactors> tellers;
     QuantityKind densityKind, fractionKind;
+    std::vector<QuantityKind> velocityKinds; // of the faces
 
     // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
     // it; the rest does with all that flows, as the cell has it.
@@ -380,8 +396,9 @@ struct FlowBehindFaces {
         const auto getFlow = [&](const FlowFactors& there, size_t k) {
             return there.getVelocity(k) * getDensity(there, k);
         };
-        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, {.isFlow = true}, getVelocity),
-                     flow = findChange(i, {.isFlow = true}, getFlow),
+        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, velocityKinds[i], getVelocity);
+        const double step = findStep(TripletD(getDensity(own, i), 0, 0), density);
+        const Change flow = findChange(i, {.isFlow = true, .stepOfDensity = step}, getFlow),
                      besideFront = findChange(i, {.isFlow = true, .lowest = 0}, getFlow);
         const TripletD way(rows.getWay(i)), ownVelocity = own.getVelocity(i);
         const double ofVelocity = findErrorAlong(way, velocity) * getDensity(own, i),
@@ -421,7 +438,8 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
                          FlowFactors(getElements(), density, velocity, volumeFraction),
                          {},
                          findKind(&density),
-                         findKind(volumeFraction)};
+                         findKind(volumeFraction),
+                         findKinds(velocity, surface->rows)};
     for (const ElementWeights& step : flow.rows.getTellers())
         flow.tellers.emplace_back(step.elements, density, velocity, volumeFraction);
     std::vector<double> shares(size(), 1);
@@ -448,13 +466,31 @@ ElementsBesideBoundary::Changes ElementsBesideBoundary::findChanges(const Variab
     for (const ElementWeights& step : rows->getTellers())
         tellers.push_back(read(step.elements));
     const size_t components = variable.isVector() ? 3 : 1;
-    const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
+    const std::vector<QuantityKind> kinds = findKinds(variable, rows);
     Changes changes;
     for (size_t i = 0; i < size(); ++i)
-        changes.push_back(rows->findChange(i, valueAt(values, i, components), kind, [&](size_t step, size_t k) {
+        changes.push_back(rows->findChange(i, valueAt(values, i, components), kinds[i], [&](size_t step, size_t k) {
             return valueAt(tellers[step], k, components);
         }));
     return changes;
+}
+
+// Of the variable, in the row behind each face.
+std::vector<QuantityKind> ElementsBesideBoundary::findKinds(const Variable& variable,
+                                                            const std::optional<RowsBehindFaces>& rows) const {
+    std::vector<QuantityKind> kinds(size(), findQuantityKind(variable.getName(), variable.isVector()));
+    const std::string& domain = variable.getDomain();
+    const TROVDIImp* const results = variable.getName() == "Velocity" ? OpenCases::getDI(domain, "") : nullptr;
+    const Variable* const density = results ? findDensity(domain, *results) : nullptr;
+    if (!results || (!density && hasPhases(*results)))
+        return kinds;
+    const std::vector<float> densities =
+        density ? listValues(ElementInterpolant(domain, getElements()), *density, VarType::Current)
+                : std::vector<float>();
+    const Changes changes = density ? findChanges(*density, VarType::Current, rows, densities) : Changes();
+    for (size_t i = 0; i < size(); ++i)
+        kinds[i].stepOfDensity = density ? findStep(valueAt(densities, i, 1), changes[i]) : 0;
+    return kinds;
 }
 
 // Which carries the variable, if anything does: a phase has its own one, or that of all that flows.

@@ -83,6 +83,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                         const std::vector<float>& values) const;
+    std::vector<QuantityKind> findKinds(const Variable& variable, const std::optional<RowsBehindFaces>& rows) const;
     std::vector<double> findSharesOnWay(const Variable& variable, VarType type,
                                         const std::shared_ptr<const Surface>& surface, const Changes& changes) const;
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;

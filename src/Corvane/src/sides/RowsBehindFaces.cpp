@@ -41,6 +41,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
         ways_.push_back(face.way);
     areas_.resize(faces.size());
     areInOneLayer_.resize(faces.size());
+    areAlone_.resize(faces.size());
     constexpr size_t grain = 1 << 10;
     std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
@@ -54,7 +55,8 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             const Triplet step = next.element ? centres[element] - centres[next.number] : Triplet();
             const bool isInRow = way.dot(step) > straight * way.length() * step.length();
             const double onWay = isInRow ? double(way.dot(step)) / step.length() : 0;
-            areInOneLayer_[i] = side >= 0 && !next.element && neighbours.isSingleLayer(element, side);
+            areAlone_[i] = side >= 0 && !next.element && findOppositeSide(last) >= 0;
+            areInOneLayer_[i] = areAlone_[i] && neighbours.isSingleLayer(element, side);
             if (isInRow && next.element)
                 areas_[i] = findAreas(last, mesh.getVertices(), around);
             for (size_t k = 0; k < steps; ++k) {

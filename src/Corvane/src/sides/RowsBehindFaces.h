@@ -52,8 +52,11 @@ class RowsBehindFaces {
                 return parts;
             };
             const RowChanges ofSpeed = partsOf(changes);
+            // A jet may end at once beside the opening, and where those beside the row of a single element tell.
+            if (kind.isFlow && (part(direction).length() < 0.5 || areAlone_[face]))
+                return goOnInRow(part(own), ofSpeed, {.isFlow = true});
             const TripletD bySpeed = goOnInRow(part(own), ofSpeed, kind);
-            if (!kind.isFlow || areas[0] == 0 || part(direction).length() < 0.5)
+            if (!kind.isFlow || areas[0] == 0)
                 return bySpeed;
             const TripletD flow = own * areas[0];
             const auto flowIn = [&](size_t step, size_t i) {
@@ -93,7 +96,8 @@ class RowsBehindFaces {
     std::array<ElementWeights, steps> tellers_; // of the faces
     std::vector<Triplet> ways_;                 // there
     std::vector<Areas> areas_;
-    std::vector<char> areInOneLayer_; // of elements
+    std::vector<char> areAlone_;      // elements: the row ends behind them
+    std::vector<char> areInOneLayer_; // of such elements
 };
 
 } // namespace yol

@@ -802,18 +802,20 @@ TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
     }
 }
 
-// A drain or a vent draws from a layer that ends a few cells away, and a flame stands beside an outlet: the flow gets
-// faster up to there.
+// A drain or a vent draws from a layer that ends a few cells away, a flame stands beside an outlet, and a jet passes
+// one that lies in the wall of a vessel: the flow gets faster up to there.
 TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
     constexpr std::array places{0.2, 1., 1.6};
     const auto nameOf = [](double x) { return "Plane " + std::to_string(int(10 * x)); };
     for (const double x : places)
         run("PLANE:" + nameOf(x) + "\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
     const auto towardsOpening = [](double x) { return 1 - 0.1 * x; };
+    const auto besideJet = [](double x) { return x < 3 ? 1 - 0.2 * x : 0.9; };
     const struct {
         const char* name;
         std::function<double(double)> density, speed; // in cells, by the way to the opening
         double flow;
+        bool isEven = true; // so that planes have it, too
     } cases[] = {
         {"water 4 cells deep", [](double x) { return x < 4 ? 1000 : 1; }, towardsOpening, 1000},
         {"water 2 cells deep", [](double x) { return x < 2 ? 1000 : 1; }, towardsOpening, 1000},
@@ -822,7 +824,9 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
                                                              : x < 3 ? 400
                                                                      : 1; }, towardsOpening, 1000},
         {"flame", [](double x) { return x < 2 ? 0.2 : 1.2; }, [](double x) { return x < 2 ? 5 : 1 / 1.2; }, 1},
-        {"cooled on its way", [](double x) { return 1 / (1 + 0.4 * x); }, [](double x) { return 1 + 0.4 * x; }, 1}};
+        {"cooled on its way", [](double x) { return 1 / (1 + 0.4 * x); }, [](double x) { return 1 + 0.4 * x; }, 1},
+        {"water that a jet crosses 3 cells away", [](double) { return 1000; }, besideJet, 1000, false},
+        {"gas that a jet crosses there", [](double x) { return 1.2 + 1e-4 * x; }, besideJet, 1.2, false}};
     for (const auto& each : cases) {
         Nodes zones = BlockGrid{
             .blocks = {1, 1, 1}, .cells = {8, 2, 2}, .pressure = [&](double x, double, double) {
@@ -844,7 +848,7 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         }
         open({base("Base", 3, zones)});
         EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
-        for (const double x : places)
+        for (const double x : each.isEven ? std::vector(places.begin(), places.end()) : std::vector<double>())
             EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
                         2e-3 * each.flow)
                 << each.name << ", " << x << " cells away";
