@@ -409,11 +409,11 @@ class Resistance {
         passes_ += own.area * leaves * arrives;
         resisted_ += own.area * warmer * leaves;
     }
-    bool isClear() const { // beside what both change by in their last half cells
-        return apart_ > changes_ && isBentLess(0.6) && isOneNumber();
-    }
+    bool isClear() const { return isApart(1) && isBentLess(0.6) && resisted_ > 0 && (isApart(25) || isOneNumber()); }
 
   private:
+    // By so many times what both change by in their last half cells. No heat that these miss makes very many of it.
+    bool isApart(double times) const { return apart_ > times * times * changes_; }
     bool isBentLess(double part) const { return bends_ < part * part * straight_; }
     // Without conductivities only the pattern of the heat compares. Then it must be the same, and also where much of
     // the heat is only guessed from how it changes on the way.
