@@ -385,28 +385,48 @@ Tellers findTellers(const Sides& sides) {
 }
 
 // Whether a gap, grease or the like keeps the temperatures of two metals apart, as one of them tells it over their
-// whole joint. Heat passes it from the warmer to the colder one, unless friction makes it there. Metals that have just
-// met differ as well, but in each of them hardly more than the first cells know of the other.
+// whole joint. Its resistance is one number: both conduct the same heat at each place, and the more of it, the further
+// apart they are. A few cells beside a third solid, or where heat runs along the joint, tell other heat than what
+// passes. So they seem apart without a gap, too, but not in this way. Nor do metals that have just met: in each of them
+// the first cells know hardly more than that of the other.
 class Resistance {
   public:
     void add(const Behind& own, const Behind& other) {
         if (!own.slope || !other.slope)
             return;
+        const bool isKnown = own.conductivity > 0 && other.conductivity > 0;
+        areConductivitiesKnown_ = areConductivitiesKnown_ && isKnown;
         const double warmer = own.atFace - other.atFace, fall = own.below - own.atFace,
-                     both = std::abs(fall) + std::abs(other.below - other.atFace);
+                     both = std::abs(fall) + std::abs(other.below - other.atFace),
+                     leaves = -*own.slope * (isKnown ? own.conductivity : 1),
+                     arrives = *other.slope * (isKnown ? other.conductivity : 1);
         apart_ += own.area * warmer * warmer;
         changes_ += own.area * both * both;
-        passed_ += own.area * warmer * fall;
         bends_ += own.area * own.bend * own.bend;
         straight_ += own.area * (fall + own.bend) * (fall + own.bend);
+        leaves_ += own.area * leaves * leaves;
+        arrives_ += own.area * arrives * arrives;
+        passes_ += own.area * leaves * arrives;
+        resisted_ += own.area * warmer * leaves;
     }
-    bool isClear() const { // beside what both change by in their last half cells
-        constexpr double settled = 0.6;
-        return apart_ > changes_ && passed_ > 0 && bends_ < settled * settled * straight_;
-    }
+    bool isClear() const { return isApart(1) && isBentLess(0.6) && resisted_ > 0 && (isApart(25) || isOneNumber()); }
 
   private:
-    double apart_ = 0, changes_ = 0, passed_ = 0, bends_ = 0, straight_ = 0; // squares
+    // By so many times what both change by in their last half cells. No heat that these miss makes very many of it.
+    bool isApart(double times) const { return apart_ > times * times * changes_; }
+    bool isBentLess(double part) const { return bends_ < part * part * straight_; }
+    // Without conductivities only the pattern of the heat compares. Then it must be the same, and also where much of
+    // the heat is only guessed from how it changes on the way.
+    bool isOneNumber() const {
+        const double alike = areConductivitiesKnown_ && isBentLess(0.5) ? 0.9 : 0.999,
+                     heat = areConductivitiesKnown_ ? (leaves_ + arrives_) / 2 : std::sqrt(leaves_ * arrives_);
+        return passes_ > alike * heat && resisted_ > alike * std::sqrt(apart_ * leaves_);
+    }
+
+    bool areConductivitiesKnown_ = true;
+    double apart_ = 0, changes_ = 0, bends_ = 0, straight_ = 0; // squares of temperatures
+    double leaves_ = 0, arrives_ = 0, passes_ = 0;              // products of the heat on both sides
+    double resisted_ = 0;                                       // heat by how far it has them apart
 };
 
 WallFilms::Pairs findResisting(const Sides& metals) {

@@ -85,20 +85,27 @@ TEST_F(CgnsWriters, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
         const char* name;
         std::array<Reals, 2> layers; // the joint lies between the last and the first
         std::array<double, 2> atJoint;
+        std::array<Reals, 2> inOtherHalf{}; // where the layers have others there
     };
-    for (const auto& [name, layers, atJoint] :
+    for (const auto& [name, layers, atJoint, inOtherHalf] :
          {Way{"a gap", {{{300, 302, 304, 306}, {341, 342, 343, 344}}}, {307, 340.5}},
           {"a gap beside a single layer", {{{300, 302, 304, 306}, {341}}}, {307, 340.5}},
           {"grease that resists less than the cells", {{{300, 302, 304, 306}, {309, 310, 311, 312}}}, {308, 308}},
           {"plates that have just met", {{{300, 300, 300, 309}, {390, 400, 400, 400}}}, {363, 363}},
-          {"friction", {{{300, 301, 303, 306}, {300}}}, {302, 302}}}) {
+          {"friction", {{{300, 301, 303, 306}, {300}}}, {302, 302}},
+          {"heat that comes from a third solid beside the joint",
+           {{{300, 302, 304, 306}, {342, 343, 344, 345}}},
+           {330, 330},
+           {{{306, 306, 306, 306}, {342, 346, 350, 354}}}}}) {
         SCOPED_TRACE(name);
         Nodes zones;
         for (const size_t side : {0u, 1u}) {
             const int count = int(layers[side].size());
             Reals temperatures;
-            for (int row = 0; row < 4; ++row)
-                temperatures.insert(temperatures.end(), layers[side].begin(), layers[side].end());
+            for (int row = 0; row < 4; ++row) {
+                const Reals& ofRow = row < 2 || inOtherHalf[side].empty() ? layers[side] : inOtherHalf[side];
+                temperatures.insert(temperatures.end(), ofRow.begin(), ofRow.end());
+            }
             zones.push_back(with(
                 zone(side == 0 ? "First" : "Second", {9 * (count + 1), 4 * count, 0},
                      lattice(count + 1, 3, 3, side == 0 ? -count : 0)),
