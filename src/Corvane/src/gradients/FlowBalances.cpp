@@ -81,7 +81,7 @@ class FlowBalances {
                 carried = Carried{fitted};
         }
         // Heat may come from metal or from another flow, which tell more of it.
-        constexpr double rounding = 0.005; // a reaction in a few cells comes to more
+        constexpr double rounding = 0.001; // a reaction comes to more
         if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh, rounding))
             return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
