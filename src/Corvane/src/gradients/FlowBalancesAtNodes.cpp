@@ -242,8 +242,10 @@ class FlowAtNodes {
             const double part = std::abs(plain) / double(balance.walls), balanced = plain + part * off;
             across.add(corner.area, float(balanced / double(findConductivity(node) * corner.area.length())));
             GuessedHeat heat{.heat = float(sources.areTold() ? balanced : plain)};
-            heat.others = {float(open * (balanced - double(heat.heat))), float(open * (plain - double(heat.heat)))};
-            heat.stored = float(part * sources.unsureMade * std::abs(findMade(corners, sources, rate_)));
+            // A balance that leaves hardly anything for the wall is right: it is insulated.
+            const double most = std::abs(balanced), more = std::clamp(plain - double(heat.heat), -most, most);
+            heat.others = {float(open * (balanced - double(heat.heat))), float(open * more)};
+            heat.stored = float(part * sources.unsureMade * findMade(corners, sources, rate_));
             heat.byNearest = rate_ ? float(part * (findOut(findOther(rate_)) - wanted)) : 0;
             heat.warming = float(part * sources.carried * findTakenUp(size_t(node), rate_));
             heat.passing = float(part) * balance.passing;

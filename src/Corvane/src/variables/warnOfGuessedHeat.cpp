@@ -40,6 +40,7 @@ double findUnsure(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryIn
                 if (number < heats.size() && (fromMetal.empty() || fromMetal[number] == HeatFromMetal::none))
                     all += heats[number];
             });
+    all.stored = std::abs(all.stored); // what is made here and taken up there makes up for each other
     double passing = 0;
     for (const GuessedHeat& one : heats)
         passing += std::abs(double(one.heat)) + std::abs(double(one.warming)) + besides * double(one.passing);

@@ -1,4 +1,4 @@
-// What a cold bar takes from a warm flow across it, as a solver has it: from the first cells straight to the wall.
+// What walls give to flows and take from them, as solvers have balanced it.
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
@@ -39,7 +39,8 @@ class Balances {
 };
 
 // The upper half of a bar, 8 long and 8 high at 0 K, in a flow along X at 1 K whose heat spreads by 1 m^2/s. The layers
-// of cells in front of its edges, and behind them, meet even ones along its sides.
+// of cells in front of its edges, and behind them, meet even ones along its sides. A cold bar takes its heat from the
+// first cells straight to the wall.
 class FlowPastABar {
   public:
     FlowPastABar(double first, bool isUpwind) : isUpwind_(isUpwind) {
@@ -199,6 +200,95 @@ Node FlowPastABar::makeBase(bool hasVelocity) const {
                        conditions(boundaries)})});
 }
 
+// Vortices side by side in a box with insulated floor and lid, between a side at 1 K and one at 0 K. Their heat spreads
+// by 1 m^2/s from node to node.
+class StirredBox {
+  public:
+    StirredBox(int high, int vortices, double stirring) : high_(high), vortices_(vortices), stirring_(stirring) {
+        Balances balances((wide + 1) * (high + 1), wide + 1);
+        const auto add = [&](int i, int j, int next, double flow, double spread) {
+            const int node = numberOf(i, j);
+            for (const auto& [row, sign] : {std::pair(node, 1), {next, -1}})
+                if (const int column = row % (wide + 1); column > 0 && column < wide) {
+                    balances.add(row, node, sign * (flow / 2 + spread));
+                    balances.add(row, next, sign * (flow / 2 - spread));
+                }
+        };
+        for (int j = 0; j <= high; ++j)
+            for (int i = 0; i <= wide; ++i) {
+                if (i < wide)
+                    add(i, j, numberOf(i + 1, j), flowBeside(i, j), partOf(j));
+                if (j < high)
+                    add(i, j, numberOf(i, j + 1), flowAt(i - 0.5, j + 0.5) - flowAt(i + 0.5, j + 0.5),
+                        i % wide == 0 ? 0.5 : 1);
+            }
+        for (int j = 0; j <= high; ++j) {
+            balances.right[size_t(numberOf(0, j))] = 1;
+            for (const int i : {0, wide})
+                balances.add(numberOf(i, j), numberOf(i, j), 1);
+        }
+        temperatures_ = balances.solve();
+    }
+
+    double findHeat() const { // from the warm side
+        double heat = 0;
+        for (int j = 0; j <= high_; ++j) {
+            const double own = temperatures_[size_t(numberOf(0, j))], next = temperatures_[size_t(numberOf(1, j))];
+            heat += (own - next) * partOf(j) + (own + next) / 2 * flowBeside(0, j);
+        }
+        return heat * deep;
+    }
+    Node makeBase() const {
+        constexpr double step = 1e-4;
+        Reals temperatures, u, v;
+        for (int k = 0; k <= deep; ++k)
+            for (int j = 0; j <= high_; ++j)
+                for (int i = 0; i <= wide; ++i) {
+                    temperatures.push_back(temperatures_[size_t(numberOf(i, j))]);
+                    u.push_back((flowAt(i, j + step) - flowAt(i, j - step)) / 2 / step);
+                    v.push_back((flowAt(i - step, j) - flowAt(i + step, j)) / 2 / step);
+                }
+        const int x = wide + 1, y = high_ + 1, z = deep + 1;
+        Nodes sides;
+        for (const auto& [name, type, range] : {std::tuple("Warm", "BCWall", Ints{1, 1, 1, 1, y, z}),
+                                                {"Cold", "BCWall", {x, 1, 1, x, y, z}},
+                                                {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
+                                                {"Lid", "BCWall", {1, y, 1, x, y, z}},
+                                                {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                                {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
+            sides.push_back(condition(name, "Vertex", range));
+            sides.back().data = type;
+        }
+        const Reals one(u.size(), 1);
+        return base(
+            "Base", 3,
+            {with(zone("Box", {x, y, z, wide, high_, deep, 0, 0, 0}, lattice(x, y, z)),
+                  {conditions(sides),
+                   solution("Values", {location("Vertex"), array("Temperature", temperatures),
+                                       array("ThermalConductivity", one), array("Density", one), array("VelocityX", u),
+                                       array("VelocityY", v), array("VelocityZ", Reals(u.size()))})})});
+    }
+
+  private:
+    static constexpr int wide = 12, deep = 2;
+
+    static int numberOf(int i, int j) { return i + j * (wide + 1); }
+    double partOf(int j) const { return j % high_ == 0 ? 0.5 : 1; } // of a row of nodes
+    // What flows below a place; it sticks to the walls.
+    double flowAt(double x, double y) const {
+        const auto wave = [](double place) { return std::sin(place) * std::abs(std::sin(place)); };
+        constexpr double pi = 3.14159265358979;
+        return x <= 0 || x >= wide || y <= 0 || y >= high_
+                   ? 0
+                   : stirring_ / pi * wave(pi * vortices_ * x / wide) * wave(pi * y / high_);
+    }
+    double flowBeside(int i, int j) const { return flowAt(i + 0.5, j + 0.5) - flowAt(i + 0.5, j - 0.5); }
+
+    int high_, vortices_;
+    double stirring_;
+    Reals temperatures_;
+};
+
 } // namespace
 
 TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {
@@ -211,6 +301,25 @@ TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {
             run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
             const double heat = calculate("areaInt_x", "Bar", "Slope X") + calculate("areaInt_y", "Bar", "Slope Y");
             EXPECT_NEAR(std::abs(heat) / flow.getHeat(), 1, inexact);
+        }
+    }
+}
+
+TEST_F(CgnsWriters, NameTheWallsOfAStirredBoxThatMayBeOffAndNotItsInsulatedOnes) {
+    for (const auto& [high, vortices, stirring] : {std::tuple(12, 1, 100.), {12, 1, 300.}, {6, 2, 200.}}) {
+        SCOPED_TRACE(std::to_string(high) + " high, stirred by " + std::to_string(stirring));
+        const StirredBox box(high, vortices, stirring);
+        open({box.makeBase()});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        warnings.clear();
+        const double off = std::abs(calculate("areaInt_x", "Warm", "Slope X")) / box.findHeat() - 1;
+        const auto isNamed = [&](const char* wall) {
+            return allWarnings().find("through '" + std::string(wall) + "'") != std::string::npos;
+        };
+        EXPECT_TRUE(std::abs(off) < 0.08 || isNamed("Warm")) << off;
+        for (const char* wall : {"Floor", "Lid"}) {
+            EXPECT_NEAR(calculate("areaInt_y", wall, "Slope Y") / box.findHeat(), 0, 0.01) << wall;
+            EXPECT_FALSE(isNamed(wall)) << allWarnings();
         }
     }
 }
