@@ -8,6 +8,7 @@ namespace yol {
 // ThermalConductivity, or by one along each axis, as of boards, windings and battery cells.
 class ConductivityOfDomain {
   public:
+    ConductivityOfDomain() = default; // of which nothing is known
     explicit ConductivityOfDomain(const DomainGeometry& mesh);
 
     // Of the variables that any of the domains has.

@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/SidesOfJoints.h"
 
+#include "Corvane/src/sides/ConductionToWall.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/SharedNodes.h"
@@ -7,6 +8,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
 #include <set>
@@ -109,6 +111,40 @@ bool areApartByOneFactor(const std::vector<Sample>& samples) {
     return left <= even * even * (ownSquares + otherSquares - 2 * products);
 }
 
+// Whether a scalar falls in a joint as well as on the last half elements on both sides, and in the same direction.
+// Where these solids are one piece it doesn't, but for what the elements can't resolve: around a corner, and while both
+// have hardly met, when it changes the faster the nearer it gets to the joint on either side.
+class Resistance {
+  public:
+    struct Half { // of the way between the middles of two elements
+        double fall = 0;
+        double bend = 0; // how much of that the slope in the element doesn't tell
+    };
+    void add(double area, double fall, const std::array<Half, 2>& halves) {
+        const double both = std::abs(halves[0].fall) + std::abs(halves[1].fall);
+        changes_ += area * both * both;
+        for (size_t i = 0; i < halves.size(); ++i) {
+            const double straight = halves[i].fall - halves[i].bend;
+            sides_[i].held += area * fall * halves[i].fall;
+            sides_[i].bends += area * halves[i].bend * straight;
+            sides_[i].straight += area * straight * straight;
+        }
+    }
+    bool isClear() const {
+        constexpr double least = 0.15, settled = 0.4;
+        const auto& [one, other] = sides_;
+        return one.held > 0 && other.held > 0 && one.held + other.held > least * changes_ &&
+               (one.bends < settled * one.straight || other.bends < settled * other.straight);
+    }
+
+  private:
+    struct Side { // products
+        double held = 0, bends = 0, straight = 0;
+    };
+    std::array<Side, 2> sides_;
+    double changes_ = 0; // squares
+};
+
 // How a scalar changes towards a face.
 struct SlopeAtFace {
     double slope = 0, bend = 0;   // the latter: what it changes by from between the first two elements of the row
@@ -185,20 +221,26 @@ const ElementsAround& SidesOfJoints::findRows(uint32_t mesh) {
     return rows->second;
 }
 
-TripletD SidesOfJoints::findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number,
-                                   const Triplet& place) {
-    const SlopesBesideNodes& beside = findBeside(mesh);
+const std::vector<std::vector<Triplet>>& SidesOfJoints::findSlopesBeside(Values& values, uint32_t mesh) {
     if (values.slopes.empty()) {
+        const SlopesBesideNodes& beside = findBeside(mesh);
         if (const auto* vector = dynamic_cast<const VectorVariable*>(values.variable.get()))
             for (int c = 0; c < 3; ++c)
                 values.slopes.push_back(beside.find(ScalarVariable(*vector, c)));
         else
             values.slopes.push_back(beside.find(*values.variable));
     }
+    return values.slopes;
+}
+
+TripletD SidesOfJoints::findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number,
+                                   const Triplet& place) {
+    const auto& slopes = findSlopesBeside(values, mesh);
+    const size_t position = findBeside(mesh).findPosition(number);
     const TripletD way = wayToCentre(element, meshes_[mesh]->getVertices(), TripletD(place)) * -1;
     TripletD change;
-    for (size_t c = 0; c < values.slopes.size(); ++c)
-        change[c] = TripletD(values.slopes[c][beside.findPosition(number)]).dot(way);
+    for (size_t c = 0; c < slopes.size(); ++c)
+        change[c] = TripletD(slopes[c][position]).dot(way);
     return change;
 }
 
@@ -340,6 +382,83 @@ bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint
         peak += slopes.area * slopes.own * slopes.other; // both rise towards the middle of a jet
     }
     return 2 * told > area && peak < 0 && areTurning(all);
+}
+
+// How a scalar goes on from the middle of an element to a place on its face.
+struct SidesOfJoints::Ending {
+    double value; // there, or as deep as the middle where too few layers of elements tell more
+    double rise;  // on the way straight to the face
+    double bend;  // how much of that the slope in the element doesn't tell
+    bool isTold;  // by enough layers
+
+    // What passes the joint on the other side comes from here.
+    void takeFrom(const Ending& other, double way, double otherWay) {
+        rise = -other.rise * way / otherWay;
+        value += rise;
+    }
+};
+
+std::vector<std::optional<SidesOfJoints::Ending>> SidesOfJoints::findEndings(const std::string& variable, uint32_t mesh,
+                                                                             const std::vector<OuterFaces::Face>& faces,
+                                                                             const std::vector<Triplet>& places) {
+    Values& known = read(variable, mesh);
+    const ElementValues values(*known.variable, *meshes_[mesh]);
+    const std::vector<Triplet>& slopes = findSlopesBeside(known, mesh)[0];
+    const SlopesBesideNodes& beside = findBeside(mesh);
+    const ConductionToWall conduction(*meshes_[mesh], faces);
+    const TripletYOLVector& vertices = meshes_[mesh]->getVertices();
+    std::vector<std::optional<Ending>> endings(faces.size());
+    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = elements_[mesh][faces[i].element];
+            if (!values.has(element))
+                continue;
+            const Triplet slope = slopes[beside.findPosition(faces[i].element)];
+            const FacePolygon face(element.getFace(faces[i].side), element.getVertices(), vertices.data());
+            const TripletD normal = face.normal().value_or(TripletD()),
+                           way = wayToCentre(element, vertices, TripletD(places[i]));
+            const double straight = -TripletD(slope).dot(normal) * way.dot(normal),
+                         below = values[element].x() - TripletD(slope).dot(way) - straight;
+            const double bend = conduction.findBend(i, values, {}, slope);
+            endings[i] = conduction.tellsBend(i) ? Ending{below + straight + bend, straight + bend, bend, true}
+                                                 : Ending{below, 0, 0, false};
+        }
+    });
+    return endings;
+}
+
+bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    const Values &own = read(variable, mesh), &other = read(variable, otherMesh);
+    if (!own.variable || !other.variable || own.variable->isVector() || other.variable->isVector())
+        return false;
+    std::vector<OuterFaces::Face> faces, otherFaces;
+    std::vector<Triplet> places;
+    std::vector<Contact> contacts;
+    for (const Contact& contact : faces_->getContacts(mesh))
+        if (contact.otherMesh == otherMesh && contact.moved == 0) {
+            contacts.push_back(contact);
+            faces.push_back({contact.element, contact.side});
+            otherFaces.push_back({contact.otherElement, contact.otherSide});
+            places.push_back(contact.place);
+        }
+    std::vector<std::optional<Ending>> ends = findEndings(variable, mesh, faces, places),
+                                       otherEnds = findEndings(variable, otherMesh, otherFaces, places);
+    Resistance resistance;
+    for (size_t i = 0; i < contacts.size(); ++i) {
+        const Contact& contact = contacts[i];
+        std::optional<Ending>&one = ends[i], &beyond = otherEnds[i];
+        if (!one || !beyond || (!one->isTold && !beyond->isTold))
+            continue;
+        if (!one->isTold)
+            one->takeFrom(*beyond, double(contact.way), double(contact.otherWay));
+        if (!beyond->isTold)
+            beyond->takeFrom(*one, double(contact.otherWay), double(contact.way));
+        const Triplet face =
+            elements_[mesh][contact.element].getAreaVectorForFace(contact.side, meshes_[mesh]->getVertices());
+        resistance.add(double(face.length() * contact.part), one->value - beyond->value,
+                       {{{-one->rise, -one->bend}, {beyond->rise, beyond->bend}}});
+    }
+    return resistance.isClear();
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 
 #include <map>
@@ -39,6 +40,9 @@ class SidesOfJoints {
     // Whether it does so without a jump where nothing flows through, as a substance that diffuses into another medium.
     // Beside a third one the elements may be too thick to tell that.
     bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether a scalar that spreads through two solids of one material jumps between them, as over a gap, grease or
+    // another resistance that no mesh shows. Three layers of elements on one side tell it.
+    bool isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether one side has nothing but zeros, though nothing flows through and the other's values aren't near them.
     // What spreads there would get into the elements at the joint.
     bool ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
@@ -70,7 +74,12 @@ class SidesOfJoints {
     Values& read(const std::string& variable, uint32_t mesh);
     const std::vector<std::string>& findFractions();
     const SlopesBesideNodes& findBeside(uint32_t mesh);
+    const std::vector<std::vector<Triplet>>& findSlopesBeside(Values& values, uint32_t mesh);
     const ElementsAround& findRows(uint32_t mesh);
+    struct Ending;
+    std::vector<std::optional<Ending>> findEndings(const std::string& variable, uint32_t mesh,
+                                                   const std::vector<OuterFaces::Face>& faces,
+                                                   const std::vector<Triplet>& places);
     TripletD findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number, const Triplet& place);
 
     const std::vector<const DomainGeometry*>& meshes_;

@@ -111,11 +111,14 @@ struct Compared {
     Pairs conductors; // others that conduct unlike
     Pairs passed;     // of the conductors
     Pairs others;
-    Pairs solids;
+    Pairs solids;                       // of one family, though not of one material
+    Pairs pieces;                       // the others of one family
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
+    std::map<std::string, Pairs> parts; // of the pieces: where heat or a current is held up, by what tells it
     std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
+    std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
 };
 
 Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
@@ -162,6 +165,8 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
         if (std::ranges::any_of(conductivities, areComparable) ? std::ranges::any_of(conductivities, jumps)
                                                                : sides.turns(temperature, a, b))
             add(a, b, compared->solids);
+        else
+            add(a, b, compared->pieces);
     }
     return compared;
 }
@@ -240,6 +245,53 @@ const Pairs& findViscous(Compared& compared, const Meshes& meshes, TROVDIImp& re
     return found;
 }
 
+// What conducts heat alike may conduct a current unlike, or the file tells the latter alone.
+const Pairs& findMetals(Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    if (compared.metals)
+        return *compared.metals;
+    Pairs& found = compared.metals.emplace();
+    if (compared.pieces.empty())
+        return found;
+    const std::vector<std::string> ofHeat = ConductivityOfDomain::findNames(results);
+    std::optional<SidesOfJoints> sides;
+    for (const auto& [name, info] : results.getVariableInfoMap()) {
+        if (name.find("onductivity") == std::string::npos || std::ranges::find(ofHeat, name) != ofHeat.end())
+            continue;
+        if (!sides)
+            sides.emplace(meshes, results);
+        for (const auto& [a, b] : compared.pieces)
+            if (a > b && sides->jumps(name, a, b))
+                add(a, b, found);
+    }
+    return found;
+}
+
+// Two pieces of one metal may only touch, so that each has its own slopes. Heat and currents spread through solids; all
+// else that a file has there, or that is made of it, changes with those.
+Pairs findParts(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto spreads = [&](const std::string& name) {
+        return name.find("otential") != std::string::npos || findKind(name, results) == Kind::temperature;
+    };
+    Pairs found;
+    if (compared.pieces.empty())
+        return found;
+    const auto& variables = results.getVariableInfoMap();
+    const bool isTold = variables.contains(variable) && spreads(variable);
+    for (const auto& [name, info] : variables) {
+        if (isTold ? name != variable : !spreads(name))
+            continue;
+        const auto [known, isNew] = compared.parts.try_emplace(name);
+        if (isNew) {
+            SidesOfJoints sides(meshes, results);
+            for (const auto& [a, b] : compared.pieces)
+                if (a > b && sides.isHeldUp(name, a, b))
+                    add(a, b, known->second);
+        }
+        found = unite(std::move(found), known->second);
+    }
+    return found;
+}
+
 } // namespace
 
 UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const std::string& variable) {
@@ -261,6 +313,9 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
     UnlikeFlows unlike{
         {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {})};
+    unlike.solids = unite(std::move(unlike.solids), findParts(source, *compared, meshes, results));
+    if (findKind(source, results) != Kind::temperature)
+        unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)

@@ -25,7 +25,7 @@ struct UnlikeFlows {
     Pairs withJump;                                           // between which the variable jumps
     Pairs touching;                                           // all
     Pairs passed; // of these, by a flow that carries more heat than they conduct
-    Pairs solids; // of one family, though not of one material: it may be that of an assembly
+    Pairs solids; // of one family, though not one piece: it may be that of an assembly, or of parts that only touch
 
     // By the values at the current timestep.
     static UnlikeFlows find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,

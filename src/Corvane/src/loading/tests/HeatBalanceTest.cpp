@@ -2151,33 +2151,50 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheInsulatedSidesOfAJointThatMakesIt) {
     }
 }
 
-// Blocks of one family are of one material if nothing in the file contradicts that, as a sharp turn of the temperature.
+// Blocks of one family are one piece of metal if nothing in the file contradicts that, as a sharp turn of the
+// temperature, another conductivity, or a jump over a joint in which grease or an oxide resists.
 TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
+    const char *const heat = "Temperature", *const current = "ElectricPotential";
     const struct {
         const char* name;
-        double (*temperature)(double x);
+        const char* variable;
+        double (*value)(double x);
         double before, behind; // the slopes at the joint
-    } cases[] = {{"an assembly", [](double x) { return x < 4 ? 300 + 0.1 * x : 300.4 + 4 * (x - 4); }, 0.1, 4},
-                 {"an assembly through which less and less flows",
-                  [](double x) { return 300 + (x < 4 ? 1 : 2) * (x - 4) + (x < 4 ? 0.25 : -0.25) * (x - 4) * (x - 4); },
-                  1, 2},
-                 {"one solid, hottest in the joint", [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0}};
-    for (const auto& [name, temperature, before, behind] : cases) {
+        double ratio = 1;      // of the electrical conductivities
+    } cases[] = {
+        {"an assembly", heat, [](double x) { return x < 4 ? 300 + 0.1 * x : 300.4 + 4 * (x - 4); }, 0.1, 4},
+        {"an assembly through which less and less flows", heat,
+         [](double x) { return 300 + (x < 4 ? 1 : 2) * (x - 4) + (x < 4 ? 0.25 : -0.25) * (x - 4) * (x - 4); }, 1, 2},
+        {"one solid, hottest in the joint", heat, [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0},
+        {"parts with grease between them", heat, [](double x) { return (x < 4 ? 300 : 305) + x; }, 1, 1},
+        {"parts with a little grease between them", heat, [](double x) { return (x < 4 ? 300 : 300.3) + x; }, 1, 1},
+        {"one solid, whose ends have just got warm and cold", heat,
+         [](double x) { return x < 4 ? 350 - 5 * std::exp(2 * (x - 4)) : 300 + 5 * std::exp(2 * (4 - x)); },
+         10 * std::exp(-1) - 50, 10 * std::exp(-1) - 50},
+        {"bars with an oxide between them", current, [](double x) { return (x < 4 ? 0 : 9) + x; }, 1, 1},
+        {"copper and steel", current, [](double x) { return x < 4 ? 0.1 * x : 0.4 + 4 * (x - 4); }, 0.1, 4, 1. / 40}};
+    for (const auto& [name, variable, value, before, behind, ratio] : cases) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{
             .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
-                return temperature(x);
+                return value(x);
             }}.makeZones();
         for (Node& zone : zones) {
             for (Node& part : zone.children)
                 if (part.label == "FlowSolution_t") {
-                    part.children[1].name = "Temperature";
+                    part.children[1].name = variable;
                     part.children.push_back(array("Density", Reals(36, 7800)));
+                    if (variable == current) {
+                        part.children.push_back(array(heat, Reals(36, 300)));
+                        part.children.push_back(
+                            array("ElectricalConductivity", Reals(36, &zone == &zones[0] ? 5e7 : 5e7 * ratio)));
+                    }
                 }
             zone.children.push_back({"FamilyName", "FamilyName_t", "Solids"});
         }
         open({base("Base", 3, zones)});
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + std::string(variable) +
+            "\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
             EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.01);
             EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.01);
