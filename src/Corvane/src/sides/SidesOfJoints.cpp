@@ -131,7 +131,7 @@ class Resistance {
         }
     }
     bool isClear() const {
-        constexpr double least = 0.15, settled = 0.4;
+        constexpr double least = 0.25, settled = 0.4;
         const auto& [one, other] = sides_;
         return one.held > 0 && other.held > 0 && one.held + other.held > least * changes_ &&
                (one.bends < settled * one.straight || other.bends < settled * other.straight);
