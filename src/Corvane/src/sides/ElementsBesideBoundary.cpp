@@ -137,15 +137,15 @@ static bool hasPhases(const TROVDIImp& results) {
 }
 
 // Null where the file has none.
-static const Variable* findDensity(const std::string& domain, const TROVDIImp& results) {
-    return results.hasVariable("Density", domain) ? DataStorage::instance()->getVariable("Density", domain) : nullptr;
+static const Variable* findInFile(const std::string& name, const std::string& domain, const TROVDIImp& results) {
+    return results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
 }
 
 // A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
 static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
     if (hasPhases(results))
         return false;
-    const Variable* density = findDensity(domain, results);
+    const Variable* density = findInFile("Density", domain, results);
     return !density || density->getMin() == density->getMax();
 }
 
@@ -481,7 +481,9 @@ std::vector<QuantityKind> ElementsBesideBoundary::findKinds(const Variable& vari
     std::vector<QuantityKind> kinds(size(), findQuantityKind(variable.getName(), variable.isVector()));
     const std::string& domain = variable.getDomain();
     const TROVDIImp* const results = variable.getName() == "Velocity" ? OpenCases::getDI(domain, "") : nullptr;
-    const Variable* const density = results ? findDensity(domain, *results) : nullptr;
+    const Variable* density = results ? findInFile("Density", domain, *results) : nullptr;
+    if (results && !density) // a flame or a shock stands in both
+        density = findInFile("Temperature", domain, *results);
     if (!results || (!density && hasPhases(*results)))
         return kinds;
     const std::vector<float> densities =
