@@ -114,7 +114,7 @@ template <class Step>
 void measure(benchmark::State& state, const Step& step) {
     User user;
     load(user, state);
-    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n");
+    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 0.52 [m]\nEND\n");
     user.select("Cut");
     const Pulse pulse(state);
     int turn = 0;
