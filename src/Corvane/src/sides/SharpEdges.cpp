@@ -328,7 +328,7 @@ Variable* takeOwnSideOfEdges(Geometry& wall, Variable& fromNodes) {
     const VertexInterpolant* toNodes = nullptr;
     const std::vector<bool>* const isSharp = findEdges(wall, toNodes);
     const std::map<int, RimVertex> rim = isSharp ? findRim(wall, *isSharp, *toNodes) : std::map<int, RimVertex>();
-    const std::string name = fromNodes.getName();
+    const std::string& name = fromNodes.getName();
     const Variable* const onFaces = rim.empty() ? nullptr : wall.getVariable(name, false, VarLocation::Face);
     Variable* const atVertices = onFaces ? wall.findVariable(name) : nullptr;
     if (!atVertices || onFaces->isVector() != atVertices->isVector())
