@@ -4,8 +4,27 @@
 
 using namespace yol;
 
+namespace {
+
+class NodesInJoints : public CgnsWriters {
+  protected:
+    // Calls visit(position of the domain, place of a node, temperature there).
+    template <class F>
+    void forNodes(F visit) {
+        const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
+        for (size_t side = 0; side < domains.size(); ++side) {
+            const std::vector<float> values = scalar("Temperature", domains[side]);
+            const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
+            for (size_t i = 0; i < values.size(); ++i)
+                visit(side, nodes[i], values[i]);
+        }
+    }
+};
+
+} // namespace
+
 // As much heat comes from one side as goes into the other.
-TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
+TEST_F(NodesInJoints, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
     struct Way {
         const char* name;
         std::array<bool, 2> arePrisms;
@@ -64,23 +83,20 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
         }
         open({base("Base", 3, zones)});
         size_t count = 0;
-        for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
-            const std::vector<float> values = scalar("Temperature", domain);
-            const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
-            for (size_t i = 0; i < values.size(); ++i)
-                if (const auto [x, y, z] = std::array{nodes[i][0], nodes[i][1], nodes[i][2]};
-                    x == 3 && y > 0 && y < 4 && z > 0 && z < 4) {
-                    EXPECT_NEAR(values[i], 300 + 2 * y + 3 * z, 1e-3) << y << " " << z;
-                    ++count;
-                }
-        }
+        forNodes([&](size_t, const Triplet& place, float temperature) {
+            const auto [x, y, z] = std::array{place[0], place[1], place[2]};
+            if (x == 3 && y > 0 && y < 4 && z > 0 && z < 4) {
+                EXPECT_NEAR(temperature, 300 + 2 * y + 3 * z, 1e-3) << y << " " << z;
+                ++count;
+            }
+        });
         EXPECT_EQ(count, 2 * 9u);
     }
 }
 
 // One conducts 1 W/m/K and the other 2, in layers of 1 m. The joint has one temperature unless the cells clearly tell
 // two.
-TEST_F(CgnsWriters, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
+TEST_F(NodesInJoints, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
     struct Way {
         const char* name;
         std::array<Reals, 2> layers; // the joint lies between the last and the first
@@ -114,22 +130,18 @@ TEST_F(CgnsWriters, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
                                      array("ThermalConductivity", Reals(temperatures.size(), side == 0 ? 1 : 2))})}));
         }
         open({base("Base", 3, zones)});
-        const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
-        for (const size_t side : {0u, 1u}) {
-            const std::vector<float> values = scalar("Temperature", domains[side]);
-            const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
-            for (size_t i = 0; i < values.size(); ++i)
-                if (nodes[i].x() == 0) {
-                    EXPECT_NEAR(values[i], atJoint[side], 1e-3) << side;
-                }
-        }
+        forNodes([&](size_t side, const Triplet& place, float temperature) {
+            if (place.x() == 0) {
+                EXPECT_NEAR(temperature, atJoint[side], 1e-3) << side;
+            }
+        });
         EXPECT_EQ(allWarnings(), "");
     }
 }
 
 // The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
 // Its own nodes on the wall have that temperature where it gets to it within its cells.
-TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
+TEST_F(NodesInJoints, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     struct Way {
         const char* name;
         double conductivity;   // of the water; that of the metal is 10
@@ -228,15 +240,11 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
                                 value = 1;
                 }
         open({base("Base", 3, zones)});
-        const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
-        for (const size_t side : {0u, 1u}) {
-            const std::vector<float> values = scalar("Temperature", domains[side]);
-            const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
-            for (size_t i = 0; i < values.size(); ++i)
-                if (nodes[i].x() == float(way.layers) && nodes[i].y() > 0 && nodes[i].y() < 4) {
-                    EXPECT_NEAR(values[i], (side == 0 ? way.besideWall : 318) + 2 * nodes[i].y(), way.off) << side;
-                }
-        }
+        forNodes([&](size_t side, const Triplet& place, float temperature) {
+            if (place.x() == float(way.layers) && place.y() > 0 && place.y() < 4) {
+                EXPECT_NEAR(temperature, (side == 0 ? way.besideWall : 318) + 2 * place.y(), way.off) << side;
+            }
+        });
         run("POINT CLOUD:Dots\n  Location List = Block 1 to Block 2\nEND\n"); // as colours and isolines there
         for (const char* place : {"Block 1 to Block 2", "Block 2 to Block 1", "Dots"}) {
             EXPECT_GT(calculate("minVal", place, "Temperature"), 317.9 - way.off) << place;
