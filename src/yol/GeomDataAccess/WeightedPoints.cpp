@@ -55,12 +55,14 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     if (isExtreme && std::ranges::all_of(variables, isCoordinate)) // it reaches to the outermost vertices
         return location;
     // What a condition leaves out must be the same, whatever it stands beside.
-    const bool isPart = !isExtreme && std::ranges::any_of(values, [&](const std::string& value) {
-        return mayLeap(value, PointsOfGeometry::findHomeDomain(geometry));
-    });
+    const auto isPart = [&] {
+        return !isExtreme && std::ranges::any_of(values, [&](const std::string& value) {
+            return mayLeap(value, PointsOfGeometry::findHomeDomain(geometry));
+        });
+    };
     const Names keptAtCorners = findVariablesKeptAtCorners(geometry);
-    if (!isPart && !keptAtCorners.empty() &&
-        std::ranges::all_of(variables, isOfPlace)) // its faces cut off what is round
+    if (!keptAtCorners.empty() && std::ranges::all_of(variables, isOfPlace) &&
+        !isPart()) // its faces cut off what is round
         return location;
     const bool isOverArea = result == FunctionResult::weightSum || result == FunctionResult::weightedSum ||
                             result == FunctionResult::weightedMean;
@@ -96,7 +98,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
     const bool areOfElements =
         isInCellsOfDomain(geometry) || (!geometry.hasFaceData() && hasValuesOfBoundaryFaces(geometry));
-    return (areOfElements || isAnyDifferenceOnFaces) && (isPart || std::ranges::any_of(variables, isOfCell)) &&
+    return (areOfElements || isAnyDifferenceOnFaces) && (std::ranges::any_of(variables, isOfCell) || isPart()) &&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;
