@@ -6,6 +6,7 @@
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -130,7 +131,7 @@ Slopes findSlopes(const std::string& source, const std::string& domain, Differen
 } // namespace
 
 bool DifferenceGradients::canGenerateVariableInDomain(const std::string& name, const std::string&) const {
-    const std::string source = GradientGenerator::findSource(name);
+    const std::string source = findGradientSource(name);
     return !source.empty() && dependsOnDifferences(source);
 }
 
@@ -138,7 +139,7 @@ Variable* DifferenceGradients::getVariable(const std::string& name, const std::s
     DataStorage& store = *DataStorage::instance();
     ComparisonZAQObject* const comparison = getComparisonObject();
     Slopes slopes = comparison && comparison->getVariables().findWayFromOthers(domain)
-                        ? findSlopes(GradientGenerator::findSource(name), domain, comparison->getVariables())
+                        ? findSlopes(findGradientSource(name), domain, comparison->getVariables())
                         : Slopes();
     if (!slopes.contains(domain))
         return GradientGenerator().getVariable(name, domain);

@@ -4,6 +4,7 @@
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SidesOfJoints.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -189,15 +190,6 @@ const Pairs& findJumps(const std::string& variable, Compared& compared, const Me
     return known->second;
 }
 
-// What a gradient is made of, which turns where that does.
-std::string findSource(const std::string& variable) {
-    constexpr std::string_view suffix = ".Gradient";
-    if (variable.ends_with(suffix))
-        return variable.substr(0, variable.size() - suffix.size());
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(variable);
-    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : variable;
-}
-
 // Where the file has no conductivities, a substance or the heat may tell of another medium, such as a porous layer
 // beside a channel.
 const Pairs& findTurns(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
@@ -301,7 +293,8 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         });
     };
     const Kind kind = findKind(variable, results);
-    const std::string source = findSource(variable); // which may tell it alone
+    const std::string ofGradient = findGradientSource(variable), // which turns where that does, and may tell it alone
+        source = ofGradient.empty() ? variable : ofGradient;
     const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
     if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
         kind == Kind::pressure ||

@@ -15,6 +15,7 @@
 #include "Corvane/src/sides/forMeshes.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
@@ -183,15 +184,9 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
 
 } // namespace
 
-std::string GradientGenerator::findSource(const std::string& name) {
-    if (name.ends_with(gradientSuffix))
-        return name.substr(0, name.size() - gradientSuffix.size());
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
-    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
-}
-
 bool GradientGenerator::canGenerateVariableInDomain(const std::string& name, const std::string& domain) const {
-    const std::string source = findComponent(name) < 0 ? findSource(name) : findSource(name.substr(0, name.size() - 2));
+    const std::string source =
+        findComponent(name) < 0 ? findGradientSource(name) : findGradientSource(name.substr(0, name.size() - 2));
     return !source.empty() && !dependsOnDifferences(source) &&
            Geometry::getGeometryInfo()->variableExists(
                source, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
@@ -217,7 +212,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    storeTogether(name, meshes, calculateTogether(findSource(name), meshes, isNeeded, *results), *results);
+    storeTogether(name, meshes, calculateTogether(findGradientSource(name), meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 

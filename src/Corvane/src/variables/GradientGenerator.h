@@ -15,8 +15,6 @@ class GradientGenerator : public VariableGenerator {
     std::optional<UnitDimensions> findDimensions(const std::string& name, const UnitDimensions& source,
                                                  const UnitDimensions& length) const override;
 
-    // The variable that a gradient is made of; "" when the name means no gradient.
-    static std::string findSource(const std::string& name);
     // The gradient of a variable at the vertices of a domain and of all that touch it, by their paths. Nobody keeps it.
     using Slopes = std::map<std::string, std::unique_ptr<Variable>>;
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);

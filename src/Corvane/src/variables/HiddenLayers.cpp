@@ -12,11 +12,11 @@
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/InstantsAround.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
-#include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -243,7 +243,7 @@ Heat getHeat(const Geometry& boundary, const Variable& temperature, const Variab
 } // namespace
 
 void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
-    const std::string source = GradientGenerator::findSource(variable);
+    const std::string source = findGradientSource(variable);
     TROVDIImp* const results = source.empty() ? nullptr : OpenCases::getDI(surface.getDomain(), "");
     if (!results || !isCgns(*results) || !SharedNodes::isTemperature(source, *results))
         return;

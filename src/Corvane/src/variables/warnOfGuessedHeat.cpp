@@ -7,8 +7,8 @@
 #include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -54,7 +54,7 @@ double findUnsure(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryIn
 
 void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
     constexpr double considerable = 0.12;
-    const std::string source = GradientGenerator::findSource(variable);
+    const std::string source = findGradientSource(variable);
     TROVDIImp* const results = source.empty() ? nullptr : OpenCases::getDI(surface.getDomain(), "");
     if (!results || !SharedNodes::isTemperature(source, *results))
         return;
