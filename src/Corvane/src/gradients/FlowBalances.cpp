@@ -215,7 +215,9 @@ class FlowBalances {
             if (sides_.cells[i].mesh == mesh)
                 moreByOther_[i] = float(told[i].*findOther(chosen) - told[i].*chosen);
     }
-    ByScheme findCarriedThroughFaces(size_t cell) const {
+    // Nothing passes walls, however the flow seems to lean against them in the cells beside. What leaves through an
+    // opening does so as it is in the last cell.
+    ByScheme findCarriedThroughFaces(size_t cell, const std::set<int>& passed) const {
         const Triplet& slope = flows_.slopes[cell];
         ByScheme carried;
         carried.fill(findTakenUp(cell));
@@ -223,10 +225,12 @@ class FlowBalances {
             for (size_t i = 0; i < carried.size(); ++i)
                 carried[i] += outwards * onFace[i];
         };
-        for (const SideCells::Open& open : sides_.opensOf(cell)) {
-            const auto outwards = double(carrierIn(cell).dot(open.area)), own = double(slope.dot(open.toMiddle));
-            add(outwards, {outwards > 0 ? 0 : own, own, own, own});
-        }
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            if (const auto outwards = double(carrierIn(cell).dot(open.area));
+                outwards < 0 && passed.contains(open.faceSet)) {
+                const auto own = double(slope.dot(open.toMiddle));
+                add(outwards, {own, own, own, own});
+            }
         for (const SideCells::Link& link : sides_.linksOf(cell)) {
             const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
             const Triplet carrier = carrierIn(cell) * (1 - link.inOwn) + turn(carrierIn(link.cell)) * link.inOwn;
@@ -284,18 +288,27 @@ class FlowBalances {
         constexpr double notable = 0.02;
         if (isOnlySpreading(mesh, notable))
             return std::nullopt;
-        std::vector<ByScheme> carried(sides_.balanced);
-        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
-                if (sides_.cells[i].mesh == mesh)
-                    carried[i] = findCarriedThroughFaces(i);
+        std::vector<CarriedByMost::Cell> inside(sides_.balanced);
+        forInside(mesh, [&](size_t cell, double gain, double, double) { inside[cell].gain = gain; });
+        parallelFor(inside.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (inside[i].gain != 0)
+                    inside[i].carried = findCarriedThroughFaces(i, {});
         });
+        const auto isKnown = [&](const CarriedByMost::Cell& cell) {
+            return cell.gain != 0 && std::ranges::none_of(cell.carried, [](double one) { return std::isnan(one); });
+        };
+        // Where cells beside each other lie at other depths, as flat prisms do along a round wall, what one of them
+        // seems to gain too much the next one lacks: several together tell far more.
         std::vector<CarriedByMost::Cell> cells;
-        forInside(mesh, [&](size_t cell, double gain, double, double) {
-            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
-                return;
-            cells.push_back({gain, carried[cell]});
-        });
+        for (size_t i = sides_.atSides; i < inside.size(); ++i) {
+            if (!isKnown(inside[i]))
+                continue;
+            cells.push_back(inside[i]);
+            for (const SideCells::Link& link : sides_.linksOf(i))
+                if (link.cell < inside.size() && link.cell != i && isKnown(inside[link.cell]))
+                    cells.back() += inside[link.cell];
+        }
         const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
     }
@@ -355,7 +368,7 @@ class FlowBalances {
                 in += double(slope.dot(open.area) * flows_.conductivities[cell]);
             } else
                 walls.push_back(&open);
-        ByScheme others = findCarriedThroughFaces(cell);
+        ByScheme others = findCarriedThroughFaces(cell, passed);
         const double carried = sources.carried * (sources.made ? findCarried(cell, slope) : others[scheme]);
         if (std::isnan(carried - in))
             return std::nullopt;
@@ -426,8 +439,9 @@ class FlowBalances {
             for (size_t i = begin; i < end; ++i)
                 if (const SideCells::Open& open = sides_.opens[i];
                     sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
-                    rows[i] = findRow(open);
+                    rows[i] = findRow(open, passed);
         });
+        evenOut(rows);
         const LayersUnderEddies layers(rows);
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
@@ -458,7 +472,44 @@ class FlowBalances {
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
-    LayersUnderEddies::Row findRow(const SideCells::Open& wall) const {
+    // Where cells beside each other lie at other depths, as flat prisms do along a round wall, only those around a node
+    // tell together what the flow takes along: what leaves one of them comes into the next.
+    void evenOut(std::vector<LayersUnderEddies::Row>& rows) const {
+        using Carried = std::array<double, 3>;
+        const auto add = [](Carried& sum, const Carried& one, double part) {
+            for (size_t i = 0; i < sum.size(); ++i)
+                sum[i] += one[i] * part;
+        };
+        std::vector<Carried> means(rows.size());
+        std::vector<int> nodes(rows.size());
+        for (auto first = sides_.corners.begin(); first != sides_.corners.end();) {
+            const auto last = std::find_if(first, sides_.corners.end(), [&](const SideCells::Corner& corner) {
+                return corner.place() != first->place();
+            });
+            Carried sum{};
+            double area = 0;
+            const auto isRow = [&](const SideCells::Corner& corner) {
+                return corner.open < rows.size() && rows[corner.open].area > 0;
+            };
+            for (const SideCells::Corner& corner : std::ranges::subrange(first, last))
+                if (isRow(corner)) {
+                    add(sum, rows[corner.open].carried, rows[corner.open].area);
+                    area += rows[corner.open].area;
+                }
+            for (const SideCells::Corner& corner : std::ranges::subrange(first, last))
+                if (isRow(corner)) {
+                    add(means[corner.open], sum, 1 / area);
+                    ++nodes[corner.open];
+                }
+            first = last;
+        }
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (nodes[i] > 0) {
+                rows[i].carried = {};
+                add(rows[i].carried, means[i], 1 / double(nodes[i]));
+            }
+    }
+    LayersUnderEddies::Row findRow(const SideCells::Open& wall, const std::set<int>& passed) const {
         const Triplet inwards = wall.area / -wall.area.length();
         const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
         const std::span<const SideCells::Link> links = sides_.linksOf(wall.cell);
@@ -492,6 +543,8 @@ class FlowBalances {
                         conductivity,
                     double(change.dot(along)) / way * between(viscosities_) / viscosity,
                     depth + double(link->inOwn) * way};
+            row.carried[size_t(&step - row.steps.data())] =
+                -findCarriedThroughFaces(cell, passed)[1] / (double(wall.area.length()) * conductivity);
             depth += way;
             cell = link->cell;
             link = sides_.findNext(*link);
