@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace yol {
 
@@ -186,6 +187,7 @@ void RestingZones::turnTo(size_t step) {
     signs_.clear();
     ranges_.clear();
     meetings_.clear();
+    gasConstants_.clear();
 }
 
 std::set<size_t> RestingZones::readDensities() {
@@ -293,7 +295,10 @@ RestingZones::Material RestingZones::findMaterial(size_t zone, const std::vector
         if (flows[z] != Flow::Some)
             continue;
         isAnyTold |= densities_[z].isValid;
-        if (!isLike(own, densities_[z]) || (!isGas(zone) && areTwoConstants(own, densities_[z])))
+        const bool isAlike =
+            isGas(zone) ? isLike(own, densities_[z])
+                        : (isLike(own, densities_[z]) && !areTwoConstants(own, densities_[z])) || isOneGas(zone, z);
+        if (!isAlike)
             continue;
         if (!isOtherConductor(zone, z))
             return Material::ofFlow;
@@ -304,6 +309,14 @@ RestingZones::Material RestingZones::findMaterial(size_t zone, const std::vector
            : isGas(zone)     ? Material::gas
            : isSolidOrLiquid ? Material::other
                              : Material::untold;
+}
+
+// A gas under high pressure may be as heavy as cork. It has the density that belongs to its pressure and temperature.
+bool RestingZones::isOneGas(size_t zone, size_t flowing) {
+    constexpr float real = 1.2f; // as steam that is about to condense
+    const Range &own = gasConstantIn(zone), &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
+    const bool isGasFlow = ofFlow.isValid && 2 * span(ofFlow) / ofFlow.min < span(density) / density.min;
+    return isGasFlow && own.isValid && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
 }
 
 bool RestingZones::isOtherConductor(size_t zone, size_t flowing) {
@@ -409,6 +422,27 @@ RestingZones::Range RestingZones::readProperty(size_t zone, const std::set<std::
         // Who asks for these values is told.
     }
     return Range::of({}, 1);
+}
+
+const RestingZones::Range& RestingZones::gasConstantIn(size_t zone) {
+    const auto [known, isNew] = gasConstants_.emplace(zone, Range::of({}, 1));
+    const auto read = [&](const auto& fields) {
+        const auto field =
+            std::ranges::find_if(fields, [&](const std::string& each) { return contents_.zones[zone].hasField(each); });
+        return field == fields.end() ? FieldValues() : Values(file_, contents_.zones[zone], *field, step_).all;
+    };
+    if (!isNew)
+        return known->second;
+    FieldValues constants = read(variables_.pressures());
+    const FieldValues densities = read(std::views::keys(variables_.densities())),
+                      temperatures = read(variables_.temperatures());
+    if (densities.size() != constants.size() || temperatures.size() != constants.size())
+        return known->second;
+    for (size_t i = 0; i < constants.size(); ++i)
+        constants[i] /= densities[i] * temperatures[i];
+    if (const Range found = Range::of(constants, 1); found.isValid && found.min > 0)
+        known->second = found;
+    return known->second;
 }
 
 const RestingZones::Range& RestingZones::rangeBeside(size_t resting, size_t zone, const std::string& field) {

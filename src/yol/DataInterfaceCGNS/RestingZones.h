@@ -21,7 +21,7 @@ namespace yol {
 //     conductivity                                                    in doubt, but for one of the next signs
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
-//     density like that of a flow                                     fluid
+//     density like that of a flow, or that its gas would have here    fluid
 //     a density that only gases have, a viscosity unlike that of all
 //     flows: each counts as two signs                                 fluid
 //     a flow that comes to rest at a joint, with the same pressure    fluid
@@ -66,6 +66,7 @@ class RestingZones {
     Flow weighMoving(size_t zone, const std::vector<Flow>& flows);
     Flow weighWithoutFriction(size_t zone, const std::vector<Flow>& flows);
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
+    bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, Material material, const std::vector<Flow>& flows);
@@ -79,6 +80,7 @@ class RestingZones {
     // Of the first of these fields that a zone has; not valid where the file doesn't tell it.
     Range readProperty(size_t zone, const std::set<std::string>& fields);
     Range viscosityIn(size_t zone) { return readProperty(zone, variables_.viscosities()); }
+    const Range& gasConstantIn(size_t zone); // not valid where a pressure, a density or a temperature is missing or 0
     const Range& rangeBeside(size_t resting, size_t zone, const std::string& field); // in that zone
     const SideOfJoint& sideOf(size_t zone, size_t resting);
 
@@ -95,6 +97,7 @@ class RestingZones {
     std::map<std::pair<Sign, size_t>, bool> signs_;
     std::map<std::tuple<size_t, size_t, std::string>, Range> ranges_;
     std::map<std::pair<size_t, size_t>, Meeting> meetings_; // of one that rests with one that flows
+    std::map<size_t, Range> gasConstants_;
 };
 
 } // namespace yol

@@ -1453,6 +1453,33 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
     }
 }
 
+// Steam under pressure is as heavy as insulation, and a dead leg colder than the flow. Its density tells it.
+TEST_F(CgnsBlocks, AreOneGasByTheirPressureAndTemperature) {
+    constexpr double ofSteam = 461.5, inLeg = 523;
+    for (const auto& [density, mayBeSolid] : {std::pair(4e6 / ofSteam / inLeg, false), {35., true}}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals pressures(27, 4e6), densities(27, density);
+                    for (size_t cell = 0; cell < 27 && side == 0; ++cell) {
+                        pressures[cell] += 1e3 * (1 - double(cell / 9));
+                        densities[cell] = pressures[cell] / ofSteam / 673;
+                    }
+                    part.children = {location("CellCenter"), array("Pressure", pressures),
+                                     array("VelocityZ", Reals(27, side == 0 ? 30 : 0)),
+                                     array("Temperature", Reals(27, side == 0 ? 673 : inLeg)),
+                                     array("Density", densities)};
+                } else if (part.label == "ZoneGridConnectivity_t") {
+                    part.children.clear(); // a shut valve
+                }
+        writeFile(folder + "leg.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "leg.cgns\n");
+        EXPECT_EQ(TROVDI::instance()->getImp("", "")->mayBeSolid(domains()[1]), mayBeSolid);
+        EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), 4e6, 1);
+    }
+}
+
 // At the nodes of their joints solids may have the pressure of the flow, and none behind them.
 TEST_F(CgnsBlocks, AreSolidBehindNodesWithThePressureOfTheFlow) {
     for (const double inside : {0., 5.}) {
