@@ -351,6 +351,18 @@ bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
     return hasThatOfFlow;
 }
 
+// With the pressure that a solver gives to all solids, as a plastic housing around copper.
+bool RestingZones::isFilledLikeMetal(size_t zone) {
+    for (const std::string& field : variables_.pressures())
+        for (size_t z = 0; z < densities_.size(); ++z)
+            if (isMetalByDensity(z)) {
+                const Range &own = rangeIn(zone, field), &ofMetal = rangeIn(z, field);
+                if (own.isValid && ofMetal.isValid && own.min == ofMetal.min && own.max == ofMetal.max)
+                    return true;
+            }
+    return false;
+}
+
 RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {
     std::set<Meeting> meetings;
     for (size_t z = 0; z < flows.size(); ++z)
@@ -363,7 +375,9 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
     const int signs = countSigns(zone, material, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
-    if ((signs == 0 && material == Material::other) || (signs < 2 && meetings.contains(Meeting::varies)))
+    if (signs == 0 && material == Material::other)
+        return isFilledLikeMetal(zone) ? Flow::None : flows[zone];
+    if (signs < 2 && meetings.contains(Meeting::varies))
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))
         return Flow::Some;

@@ -1440,7 +1440,7 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
         EXPECT_NEAR(calculate("areaAve", "Across", "Pressure"), inTank > 0 ? (ofWind + inTank) / 2 : ofWind, 0.1);
         EXPECT_EQ(
             std::ranges::count_if(
-                warnings, [](const std::string& text) { return text.find("nothing moves") != std::string::npos; }),
+                warnings, [](const std::string& text) { return text.find("nothing flows") != std::string::npos; }),
             inTank > 0);
         if (inTank > 0) {
             EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), inTank, 0.1);
@@ -1450,6 +1450,24 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
             EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 320, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X"), 10, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Slope X"), 2, 1e-3);
+    }
+}
+
+// A solver that gives its solids a pressure gives the same to all of them, so that of copper tells a plastic from a
+// fuel.
+TEST_F(CgnsBlocks, AreSolidWithThePressureOfOtherSolids) {
+    for (const double inCopper : {101325, 0}) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        const std::array densities{1.2, 1050., 8900.}, speeds{5., 0., 0.}, pressures{101325., 101325., inCopper};
+        for (size_t block = 0; block < 3; ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"), array("Pressure", Reals(27, pressures[block])),
+                                     array("VelocityZ", Reals(27, speeds[block])),
+                                     array("Density", Reals(27, densities[block]))};
+        writeFile(folder + "housing.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "housing.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{inCopper > 0 ? "Solid" : "Fluid"});
     }
 }
 
