@@ -314,9 +314,12 @@ RestingZones::Material RestingZones::findMaterial(size_t zone, const std::vector
 // A gas under high pressure may be as heavy as cork. It has the density that belongs to its pressure and temperature.
 bool RestingZones::isOneGas(size_t zone, size_t flowing) {
     constexpr float real = 1.2f; // as steam that is about to condense
-    const Range &own = gasConstantIn(zone), &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
+    const Range& own = gasConstantIn(zone);
+    if (!own.isValid) // as in most solids: the flow needn't be read for them
+        return false;
+    const Range &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
     const bool isGasFlow = ofFlow.isValid && 2 * span(ofFlow) / ofFlow.min < span(density) / density.min;
-    return isGasFlow && own.isValid && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
+    return isGasFlow && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
 }
 
 bool RestingZones::isOtherConductor(size_t zone, size_t flowing) {
