@@ -112,6 +112,19 @@ void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, 
     }
 }
 
+// What passes a face changes no more along the boundary than on the way to it.
+static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehindFaces::Change>& changes,
+                        const std::vector<float>& behind, std::vector<float>& values) {
+    for (size_t i = 0; i < changes.size(); ++i) {
+        TripletD outwards(rows.getWay(i));
+        outwards.normalize();
+        const TripletD along = valueAt(values, i, 3) - valueAt(behind, i, 3),
+                       less = outwards * (along.dot(outwards) * (1 - changes[i].toCome));
+        for (size_t c = 0; c < 3 && !std::isnan(less.length()); ++c)
+            values[3 * i + c] -= float(less[c]);
+    }
+}
+
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     const std::shared_ptr<const Surface> surface = getSurface(variable);
     if (!surface)
@@ -121,6 +134,8 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
+    if (surface->means && variable.isVector())
+        keepPassage(*surface->rows, changes, behind, values);
     const size_t components = variable.isVector() ? 3 : 1;
     for (size_t i = 0; i < changes.size() * components; ++i)
         if (const size_t face = i / components; isDefined(values[i]))

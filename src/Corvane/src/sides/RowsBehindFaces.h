@@ -2,6 +2,7 @@
 
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/ElementWeights.h"
+#include "Corvane/src/sides/NeighbourWeights.h"
 #include "Corvane/src/sides/valueAt.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/Geometry/goOnInRow.h"
@@ -45,7 +46,7 @@ class RowsBehindFaces {
         const Areas& areas = areas_[face];
         TripletD direction(ways_[face]);
         direction.normalize();
-        const TripletD further = splitFlow(direction, kind, [&](auto part) {
+        TripletD further = splitFlow(direction, kind, [&](auto part) {
             const auto partsOf = [&](const RowChanges& all) {
                 RowChanges parts;
                 std::ranges::transform(all, parts.begin(), part);
@@ -66,14 +67,26 @@ class RowsBehindFaces {
             const TripletD byFlow = part(flow - own) + goOnInRow(part(flow), ofFlow, kind);
             return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findUnevenness(ofSpeed), findUnevenness(ofFlow));
         });
+        const double toCome = kind.isFlow                        ? findShareOfSteps(face, own, getValue)
+                              : areas_[face][0] > 0 && known > 2 ? findShareToCome(changes)
+                                                                 : 1;
+        if (kind.isFlow)
+            further -= direction * (further.dot(direction) * (1 - toCome));
         return {further,
                 areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known),
-                findFrontAtEnd(changes), changes, areas_[face][0] > 0 && known > 2 ? findShareToCome(changes) : 1};
+                findFrontAtEnd(changes), changes, toCome};
     }
 
   private:
+    struct Side {                   // of an element that stands in no row, towards another one
+        size_t beyond;              // that one, among those that tell of the face
+        TripletD normal;            // as long as the root of its area
+        std::vector<float> weights; // how these tell the change from here to there
+    };
     using Areas = std::array<double, steps + 1>; // of the last elements of a row, beside the face; 0: there is none
 
+    static std::vector<Side> findSides(const Face& face, const DomainGeometry& mesh, const ElementsAround& around,
+                                       NeighbourWeights& neighbours);
     static Areas findAreas(EndOfRow last, const TripletYOLVector& vertices, const ElementsAround& around);
     template <class F>
     std::pair<RowChanges, size_t> findChanges(size_t face, const TripletD& own, F getValue) const {
@@ -93,8 +106,29 @@ class RowsBehindFaces {
         return {changes, known};
     }
 
+    // Where cells don't stand in rows, many solvers tell a velocity that passes the sides of a cell as the one beyond
+    // does: so it passes the face like that, too, though the cells around show slopes. Returns how much of the change
+    // that these tell is there from one cell to the next.
+    template <class F>
+    double findShareOfSteps(size_t face, const TripletD& own, F getValue) const {
+        const size_t first = tellers_[0].firsts[face], count = tellers_[0].firsts[face + 1] - first;
+        double there = 0, all = 0;
+        for (size_t i = firstSides_[face]; i < firstSides_[face + 1]; ++i) {
+            const Side& side = sides_[i];
+            TripletD told;
+            for (size_t k = 0; k < count; ++k)
+                told += (getValue(0, first + k) - own) * double(side.weights[k]);
+            const double across = told.dot(side.normal);
+            there += across * (getValue(0, first + side.beyond) - own).dot(side.normal);
+            all += across * across;
+        }
+        return all > 0 ? std::clamp(there / all, 0., 1.) : 1;
+    }
+
     std::array<ElementWeights, steps> tellers_; // of the faces
-    std::vector<Triplet> ways_;                 // there
+    std::vector<Side> sides_;
+    std::vector<size_t> firstSides_{0}; // of each face, and an end
+    std::vector<Triplet> ways_;         // there
     std::vector<Areas> areas_;
     std::vector<char> areAlone_;      // elements: the row ends behind them
     std::vector<char> areInOneLayer_; // of such elements

@@ -52,7 +52,7 @@ using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the mesh
 // Null for what is no temperature, and where no metal touches anything.
 std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
                                                    TROVDIImp& results) {
-    const auto isMetal = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    const auto isMetal = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
     return isCgns(results) && meshes.size() > 1 && std::ranges::any_of(meshes, isMetal) &&
                    SharedNodes::isTemperature(variable, results)
                ? SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat)
@@ -60,7 +60,7 @@ std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const s
 }
 
 AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROVDIImp& results, Pairing pairing) {
-    const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    const auto isMetal = [&](size_t mesh) { return results.mayBeSolid(meshes[mesh]->getName()); };
     const auto isWanted = [&](size_t mesh, const Contact& contact) {
         return pairing == Pairing::metals ? isMetal(mesh) && isMetal(contact.otherMesh) && mesh != contact.otherMesh
                                           : isMetal(mesh) != isMetal(contact.otherMesh);
@@ -347,7 +347,7 @@ Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temper
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (touching[mesh] && temperatures[mesh])
             sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
-                                results.isSolid(meshes[mesh]->getName()));
+                                results.mayBeSolid(meshes[mesh]->getName()));
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (sides[mesh] && pairing == Pairing::metals)
             takeHeatOfOthers(mesh, sides);
@@ -506,7 +506,7 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
         add(temperatures[i]);
         for (const Variable* conductivity : ConductivityOfDomain::findVariables(domain))
             add(temperatures[i] ? conductivity : nullptr);
-        add(temperatures[i] && !results.isSolid(domain) ? findHeatFlux(domain, results) : nullptr);
+        add(temperatures[i] && !results.mayBeSolid(domain) ? findHeatFlux(domain, results) : nullptr);
     }
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
     auto& known = getKept<LastUsed<Key, WallFilms>>(meshes);
@@ -516,7 +516,7 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
 std::vector<std::vector<WallFilms::Slope>>
 WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     std::vector<std::vector<Slope>> slopes(meshes.size());
-    const auto isSolid = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    const auto isSolid = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
     if (!isCgns(results) || !SharedNodes::isTemperature(variable, results) || std::ranges::none_of(meshes, isSolid))
         return slopes;
     const AllTouching touching =
