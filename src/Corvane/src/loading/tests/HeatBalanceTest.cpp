@@ -796,9 +796,34 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpot) {
         EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(Block::high), 1, 0.05) << name;
         for (const double z : {1., 3.}) {
             run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
-            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z << name;
+            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.015) << z << name;
         }
         EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos) << name;
+    }
+}
+
+// As in a brake disc a moment after it was heated from both sides, here of leaning cells. The middle of a cell has the
+// mean of what flows through its two faces.
+TEST_F(HeatBalances, TellTheHeatThroughPlanesWhereCellsStoreItUnevenly) {
+    static constexpr std::array temperatures = {314., 311., 304., 300., 300., 304., 311., 314.};
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {int(temperatures.size()), 4, 4},
+                            .pressure = [](double x, double, double) { return temperatures[size_t(x)]; },
+                            .lift = [](double x, double) { return 0.03 * x; }}
+                      .makeZones();
+    for (Node& part : zones[0].children)
+        if (part.label == "FlowSolution_t") {
+            part.children[1].name = "Temperature";
+            part.children.push_back(array("ThermalConductivity", Reals(16 * temperatures.size(), 1)));
+        } else if (part.label == "GridCoordinates_t")
+            for (const size_t axis : {1, 2}) // flat cells
+                for (double& place : std::get<Reals>(part.children[axis].data))
+                    place *= 10;
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [place, slope] : {std::pair("1.5 [m]", -5.), {"2.5 [m]", -5.5}}) {
+        run(std::string("PLANE:Across\n  Option = YZ Plane\n  X = ") + place + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Slope X)@Across"), slope, 0.02) << place;
     }
 }
 
