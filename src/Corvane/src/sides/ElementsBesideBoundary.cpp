@@ -134,7 +134,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
-    if (surface->means && variable.isVector())
+    if (surface->means && variable.isVector() && !changes.empty())
         keepPassage(*surface->rows, changes, behind, values);
     const size_t components = variable.isVector() ? 3 : 1;
     for (size_t i = 0; i < changes.size() * components; ++i)
