@@ -758,6 +758,37 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     }
 }
 
+// In the first cells it has met hot fluid. The file tells once with what it came in: of a run over time that may have
+// been at any moment.
+TEST_F(CgnsWriters, TellWithWhatAFluidComesIn) {
+    for (const int steps : {1, 2}) {
+        Nodes parts = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {6, 2, 2},
+                                .pressure = [](double x, double, double) { return x < 1 ? 330 : 390; },
+                                .steps = steps}
+                          .makeZones();
+        for (Node& part : parts[0].children)
+            for (Node& child : part.children) {
+                if (child.name == "Pressure")
+                    child.name = "Temperature";
+                if (child.name == "Low X") {
+                    child.data = "BCInflow";
+                    child.children.push_back({"Given",
+                                              "BCDataSet_t",
+                                              "BCInflow",
+                                              {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{300})}}}});
+                }
+            }
+        if (steps > 1)
+            parts.insert(parts.begin(),
+                         {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{0, 1})}});
+        open({base("Base", 3, parts)});
+        run("> load timestep=1\n");
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+        EXPECT_NEAR(evaluate("minVal(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+    }
+}
+
 // What comes at an angle changes from cell to cell, but not on its way out. Many solvers let it out as the last cell
 // has it, which is half a step ahead of its row then.
 TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
