@@ -165,30 +165,29 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findByFields(size_t step) const {
     return flows;
 }
 
-// But for the pressure that a solid has in common with the flow, at the vertices of their joint.
-bool CgnsFlows::isStillInside(const CgnsZone& zone, size_t step) const {
-    if (!hasValuesAtVertices(zone) || variables_.has(CgnsVariables::Sign::velocity, file_, zone, step))
-        return false;
+// But for the pressure that what rests has in common with a flow, at the vertices of their joint.
+CgnsFlows::Flow CgnsFlows::findFlowInside(const CgnsZone& zone, size_t step) const {
+    const Flow flow = variables_.findFlow(file_, zone, step);
+    if (!isSome(flow) || !hasValuesAtVertices(zone) || variables_.has(CgnsVariables::Sign::velocity, file_, zone, step))
+        return flow;
     const std::vector<int> vertices = findJointVertices(zone);
-    return !vertices.empty() && !isSome(variables_.findFlow(file_, zone, step, vertices));
+    return vertices.empty() ? flow : variables_.findFlow(file_, zone, step, vertices);
 }
 
 std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Flow>& byFields,
                                                RestingZones& resting) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<Flow> flows = byFields;
-    std::vector<char> areDisplaced(zones.size()), areStillInside(zones.size());
+    std::vector<char> areDisplaced(zones.size());
     forReadable(zones, [&](size_t z) { // what lies alone may still be a solid that conducts heat
         if (isSome(flows[z]) && (zones.size() > 1 || variables_.hasTemperature(zones[z]))) {
-            flows[z] = variables_.findFlow(file_, zones[z], step);
+            flows[z] = findFlowInside(zones[z], step);
             areDisplaced[z] = variables_.isDisplaced(file_, zones[z], step);
-            areStillInside[z] = isSome(flows[z]) && isStillInside(zones[z], step);
         }
     });
     std::vector<size_t> moving;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || areStillInside[z] ||
-            (isSome(flows[z]) && areDisplaced[z]))
+        if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || (isSome(flows[z]) && areDisplaced[z]))
             moving.push_back(z);
     resting.judgeMoving(moving, step, flows);
     std::ranges::replace(flows, Flow::Moves, Flow::Some);

@@ -18,7 +18,8 @@ class CgnsFlows {
 
     CgnsFlows(const CgnsFile&, const CgnsContents&, const CgnsVariables&); // which must outlive it
 
-    // Some for a fluid and for surfaces, Rest for what may be either, None and Turns for metal.
+    // Some for a fluid and for surfaces, None and Turns for metal. Rest for what may be either: it has a pressure like
+    // a fluid, and conducts heat like a solid, as both do that don't move.
     Flow in(const CgnsZone&) const;
     bool isSolid(const CgnsZone&) const;
     bool mayBeSolid(const CgnsZone& zone) const { return in(zone) != Flow::Some; }
@@ -38,7 +39,7 @@ class CgnsFlows {
     bool isFilledWithAir(const CgnsZone& solid) const;
     bool lacksPhases(const CgnsZone&) const;
     std::vector<int> findJointVertices(const CgnsZone&) const;
-    bool isStillInside(const CgnsZone&, size_t step) const;
+    Flow findFlowInside(const CgnsZone&, size_t step) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
     void judge(const std::vector<size_t>& still, size_t step, RestingZones&, std::vector<Flow>& flows) const;
 

@@ -79,6 +79,7 @@ class CgnsVariables {
     bool streams(const CgnsFile&, const CgnsZone&, size_t step, const std::vector<int>& except = {}) const;
     // Fields, by their names in the file.
     const std::set<std::string>& pressures() const { return pressures_; }
+    const std::set<std::string>& temperatures() const { return temperatures_; }
     const std::set<std::string>& velocities() const { return velocities_; }
     const std::set<std::string>& viscosities() const { return viscosities_; } // without that of eddies
     // With what makes them kg m^-3; nothing for those without units.

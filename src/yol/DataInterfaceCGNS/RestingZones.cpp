@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace yol {
 
@@ -17,6 +18,10 @@ using SideOfJoint = RestingZones::SideOfJoint;
 
 // In kg m^-3. What lies between them may be a liquid, wood or plastic.
 constexpr double heaviestGas = CgnsVariables::heaviestGas, heaviestLiquid = 1300;
+
+// From 300 to 1500 K, the viscosity and the conductivity of a gas become three times as high.
+constexpr float mostInGas = 4;
+const std::set<std::string> conductivities{"ThermalConductivity"};
 
 // Values in the cells, or else at the vertices.
 struct Values {
@@ -100,12 +105,12 @@ float findHighest(const Range& range) {
 
 // Whether a density is that of a fluid. One that ranges from a gas to a liquid has both, and little between them.
 bool isLike(const Range& density, const Range& ofFluid) {
-    constexpr float tolerance = 1.1f, mostInGas = 10;
+    constexpr float tolerance = 1.1f, mostInFlame = 10;
     const auto isNear = [&](float value) { return density.max < value * tolerance && density.min > value / tolerance; };
     if (!density.isValid || !ofFluid.isValid)
         return false;
     return isNear(ofFluid.min) || isNear(ofFluid.max) ||
-           (ofFluid.max < mostInGas * ofFluid.min && density.min > ofFluid.min && density.max < ofFluid.max);
+           (ofFluid.max < mostInFlame * ofFluid.min && density.min > ofFluid.min && density.max < ofFluid.max);
 }
 
 // Liquids and solids keep theirs, unless something else changes it.
@@ -156,14 +161,23 @@ void RestingZones::judgeMoving(const std::vector<size_t>& moving, size_t step, s
     readDensities();
     inDoubt_ = moving;
     const std::vector<Flow> before = flows;
-    const bool isAnyFluid = std::ranges::find(before, Flow::Some) != before.end();
     for (const size_t zone : moving)
-        if (lacksViscosity(zone) || isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)))
-            flows[zone] = Flow::Turns;
-        else if (hasOwnViscosity(zone, before))
-            flows[zone] = Flow::Some;
-        else if (lacksPressureOfGas(zone, before))
-            flows[zone] = Flow::Turns;
+        try {
+            flows[zone] = weighMoving(zone, before);
+        } catch (const trovdi::DIFailure&) {
+            // Who asks for these values is told.
+        }
+}
+
+RestingZones::Flow RestingZones::weighMoving(size_t zone, const std::vector<Flow>& flows) {
+    const bool isAnyFluid = std::ranges::find(flows, Flow::Some) != flows.end();
+    if (isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)))
+        return Flow::Turns;
+    if (lacksViscosity(zone))
+        return weighWithoutFriction(zone, flows);
+    if (hasOwnViscosity(zone, flows))
+        return Flow::Some;
+    return lacksPressureOfGas(zone, flows) ? Flow::Turns : flows[zone];
 }
 
 void RestingZones::turnTo(size_t step) {
@@ -173,6 +187,7 @@ void RestingZones::turnTo(size_t step) {
     signs_.clear();
     ranges_.clear();
     meetings_.clear();
+    gasConstants_.clear();
 }
 
 std::set<size_t> RestingZones::readDensities() {
@@ -213,13 +228,9 @@ bool RestingZones::lacksPressureOfGas(size_t zone, const std::vector<Flow>& flow
     };
     if (flows[zone] != Flow::Moves || !densities_[zone].isValid || isGas(zone))
         return false;
-    try {
-        for (size_t z = 0; z < flows.size(); ++z)
-            if (flows[z] == Flow::Some && isGas(z) && meet(zone, z) == Meeting::jumps)
-                return std::ranges::all_of(variables_.pressures(), isNone);
-    } catch (const trovdi::DIFailure&) {
-        // Who asks for these values is told.
-    }
+    for (size_t z = 0; z < flows.size(); ++z)
+        if (flows[z] == Flow::Some && isGas(z) && meet(zone, z) == Meeting::jumps)
+            return std::ranges::all_of(variables_.pressures(), isNone);
     return false;
 }
 
@@ -244,10 +255,8 @@ bool RestingZones::lacksViscosity(size_t zone) {
     return false;
 }
 
-// Solvers that don't leave it out of solids give them that of the flow, as a constant or by the formula of a gas: from
-// 300 to 1500 K, that becomes three times as high.
+// Solvers that don't leave it out of solids give them that of the flow, as a constant or by the formula of a gas.
 bool RestingZones::hasOwnViscosity(size_t zone, const std::vector<Flow>& flows) {
-    constexpr float mostInGas = 4;
     const Range own = viscosityIn(zone);
     bool isAnyTold = false;
     for (size_t z = 0; z < flows.size() && own.isValid && own.min > 0; ++z) {
@@ -261,32 +270,70 @@ bool RestingZones::hasOwnViscosity(size_t zone, const std::vector<Flow>& flows) 
     return isAnyTold;
 }
 
-bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const {
-    for (size_t z = 0; z < flows.size(); ++z)
-        if (flows[z] == Flow::Some && isLike(densities_[zone], densities_[z]) &&
-            (isGas(zone) || !areTwoConstants(densities_[zone], densities_[z])))
-            return true;
-    return false;
+// A part of the outer stream, which some solvers compute without friction, or a body that moves: on that the flow
+// beside it rubs. A vessel that gives way may have the density of its blood.
+RestingZones::Flow RestingZones::weighWithoutFriction(size_t zone, const std::vector<Flow>& flows) {
+    const bool givesWay = flows[zone] == Flow::Some;
+    const Material material = findMaterial(zone, flows);
+    if (material == Material::other || (givesWay && !isGas(zone)))
+        return Flow::Turns;
+    if (material != Material::untold)
+        return Flow::Some;
+    Flow found = flows[zone];
+    for (size_t z = 0; z < flows.size() && found != Flow::Turns; ++z)
+        if (flows[z] == Flow::Some && !sideOf(z, zone).vertices.empty())
+            found = movesAlong(z, zone) ? Flow::Some : Flow::Turns;
+    return found;
 }
 
-bool RestingZones::hasOtherDensity(size_t zone, const std::vector<Flow>& flows) const {
-    const auto isTold = [&](size_t z) { return flows[z] == Flow::Some && densities_[z].isValid; };
-    bool isAnyTold = false;
-    for (size_t z = 0; z < flows.size(); ++z)
-        isAnyTold |= isTold(z);
+// By its density. Some solvers write one into all zones: then a solid may still conduct heat far better than the flow.
+RestingZones::Material RestingZones::findMaterial(size_t zone, const std::vector<Flow>& flows) {
     constexpr float mostInSolid = 1.2f; // as it warms up
     const Range& own = densities_[zone];
-    return haveUnits_ && isAnyTold && own.isValid && own.max < mostInSolid * own.min && !isGas(zone) &&
-           !hasDensityOfFlow(zone, flows);
+    bool isAnyTold = false, isOneForAll = false;
+    for (size_t z = 0; z < flows.size(); ++z) {
+        if (flows[z] != Flow::Some)
+            continue;
+        isAnyTold |= densities_[z].isValid;
+        const bool isAlike =
+            isGas(zone) ? isLike(own, densities_[z])
+                        : (isLike(own, densities_[z]) && !areTwoConstants(own, densities_[z])) || isOneGas(zone, z);
+        if (!isAlike)
+            continue;
+        if (!isOtherConductor(zone, z))
+            return Material::ofFlow;
+        isOneForAll = true;
+    }
+    const bool isSolidOrLiquid = haveUnits_ && isAnyTold && own.isValid && own.max < mostInSolid * own.min;
+    return isOneForAll       ? Material::other
+           : isGas(zone)     ? Material::gas
+           : isSolidOrLiquid ? Material::other
+                             : Material::untold;
+}
+
+// A gas under high pressure may be as heavy as cork. It has the density that belongs to its pressure and temperature.
+bool RestingZones::isOneGas(size_t zone, size_t flowing) {
+    constexpr float real = 1.2f; // as steam that is about to condense
+    const Range& own = gasConstantIn(zone);
+    if (!own.isValid) // as in most solids: the flow needn't be read for them
+        return false;
+    const Range &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
+    const bool isGasFlow = ofFlow.isValid && 2 * span(ofFlow) / ofFlow.min < span(density) / density.min;
+    return isGasFlow && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
+}
+
+bool RestingZones::isOtherConductor(size_t zone, size_t flowing) {
+    const Range own = readProperty(zone, conductivities), ofFlow = readProperty(flowing, conductivities);
+    return own.isValid && ofFlow.isValid && ofFlow.max > 0 &&
+           (own.min > mostInGas * ofFlow.max || (!isGas(zone) && areTwoConstants(own, ofFlow)));
 }
 
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
 // metal counts as its component. A density that only gases have is as good as two, unless the flow has the same, and so
 // is a viscosity. That of the flow is none: solvers may write all its constants into metal.
-int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
-    const bool isLikeFlow = hasDensityOfFlow(zone, flows);
-    const Sign share = hasOtherDensity(zone, flows) ? Sign::shareOfPhase : Sign::share;
-    const int byMixture = isGas(zone) && !isLikeFlow ? 2 : isLikeFlow || has(share, zone);
+int RestingZones::countSigns(size_t zone, Material material, const std::vector<Flow>& flows) {
+    const Sign share = material == Material::other ? Sign::shareOfPhase : Sign::share;
+    const int byMixture = material == Material::gas ? 2 : material == Material::ofFlow || has(share, zone);
     return byMixture + 2 * hasOwnViscosity(zone, flows) + contents_.zones[zone].hasOpening() +
            has(Sign::turbulence, zone);
 }
@@ -307,19 +354,15 @@ bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
     return hasThatOfFlow;
 }
 
-// As in a closed bottle. In metal solvers leave none, or one that they began with.
-bool RestingZones::hasOwnPressure(size_t zone, const std::vector<Flow>& flows) {
-    constexpr float far = 0.5f;
-    for (const std::string& field : variables_.pressures()) {
-        const Range own = rangeIn(zone, field);
-        float beyond = std::numeric_limits<float>::infinity();
-        for (size_t z = 0; z < flows.size(); ++z)
-            if (const Range other = flows[z] == Flow::Some ? rangeIn(z, field) : Range::of({}, 1); other.isValid)
-                beyond = std::min(beyond, std::max(other.min - own.max, own.min - other.max) /
-                                              std::max(findHighest(own), findHighest(other)));
-        if (findHighest(own) > variables_.leastOf(field) && std::isfinite(beyond) && beyond > far)
-            return true;
-    }
+// With the pressure that a solver gives to all solids, as a plastic housing around copper.
+bool RestingZones::isFilledLikeMetal(size_t zone) {
+    for (const std::string& field : variables_.pressures())
+        for (size_t z = 0; z < densities_.size(); ++z)
+            if (isMetalByDensity(z)) {
+                const Range &own = rangeIn(zone, field), &ofMetal = rangeIn(z, field);
+                if (own.isValid && ofMetal.isValid && own.min == ofMetal.min && own.max == ofMetal.max)
+                    return true;
+            }
     return false;
 }
 
@@ -331,13 +374,13 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
                 meetings_[{zone, z}] = meet(zone, z);
             meetings.insert(meetings_.at({zone, z}));
         }
-    const int signs = countSigns(zone, flows);
+    const Material material = findMaterial(zone, flows);
+    const int signs = countSigns(zone, material, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
-    if (signs == 0 && hasOtherDensity(zone, flows) && !meetings.contains(Meeting::isBalanced) &&
-        !hasOwnPressure(zone, flows))
-        return Flow::None;
-    if (meetings.contains(Meeting::varies) && signs < 2)
+    if (signs == 0 && material == Material::other)
+        return isFilledLikeMetal(zone) ? Flow::None : flows[zone];
+    if (signs < 2 && meetings.contains(Meeting::varies))
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))
         return Flow::Some;
@@ -362,21 +405,23 @@ RestingZones::Meeting RestingZones::meet(size_t resting, size_t flowing) {
             return Meeting::unknown;
         if (!has(Sign::velocity, flowing))
             return Meeting::bothRest;
-        if (most <= least)
-            return Meeting::isBalanced;
-        return comesToRest(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
+        return most > least && movesAlong(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
     }
     return Meeting::unknown;
 }
 
-bool RestingZones::comesToRest(size_t flowing, size_t resting) {
+// Whether a flow has the velocity of another zone where it touches that.
+bool RestingZones::movesAlong(size_t flowing, size_t zone) {
     constexpr float remainder = 0.01f;
-    float fastest = 0, fastestBeside = 0;
+    float fastest = 0, difference = 0;
     for (const std::string& part : variables_.velocities()) {
-        fastestBeside = std::max(fastestBeside, findHighest(rangeBeside(resting, flowing, part)));
+        const Range &beside = rangeBeside(zone, flowing, part), &own = rangeIn(zone, part);
+        const auto [least, most] = own.isValid ? std::pair(own.min, own.max) : std::pair(0.f, 0.f);
+        if (beside.isValid)
+            difference = std::max({difference, beside.max - least, most - beside.min});
         fastest = std::max(fastest, findHighest(rangeIn(flowing, part)));
     }
-    return fastestBeside <= remainder * fastest;
+    return difference <= remainder * fastest;
 }
 
 bool RestingZones::has(Sign sign, size_t zone) {
@@ -385,15 +430,36 @@ bool RestingZones::has(Sign sign, size_t zone) {
     return signs_.at({sign, zone});
 }
 
-RestingZones::Range RestingZones::viscosityIn(size_t zone) {
+RestingZones::Range RestingZones::readProperty(size_t zone, const std::set<std::string>& fields) {
     try {
-        for (const std::string& field : variables_.viscosities())
+        for (const std::string& field : fields)
             if (contents_.zones[zone].hasField(field))
                 return rangeIn(zone, field);
     } catch (const trovdi::DIFailure&) {
         // Who asks for these values is told.
     }
     return Range::of({}, 1);
+}
+
+const RestingZones::Range& RestingZones::gasConstantIn(size_t zone) {
+    const auto [known, isNew] = gasConstants_.emplace(zone, Range::of({}, 1));
+    const auto read = [&](const auto& fields) {
+        const auto field =
+            std::ranges::find_if(fields, [&](const std::string& each) { return contents_.zones[zone].hasField(each); });
+        return field == fields.end() ? FieldValues() : Values(file_, contents_.zones[zone], *field, step_).all;
+    };
+    if (!isNew)
+        return known->second;
+    FieldValues constants = read(variables_.pressures());
+    const FieldValues densities = read(std::views::keys(variables_.densities())),
+                      temperatures = read(variables_.temperatures());
+    if (densities.size() != constants.size() || temperatures.size() != constants.size())
+        return known->second;
+    for (size_t i = 0; i < constants.size(); ++i)
+        constants[i] /= densities[i] * temperatures[i];
+    if (const Range found = Range::of(constants, 1); found.isValid && found.min > 0)
+        known->second = found;
+    return known->second;
 }
 
 const RestingZones::Range& RestingZones::rangeBeside(size_t resting, size_t zone, const std::string& field) {

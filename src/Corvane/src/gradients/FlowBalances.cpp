@@ -69,6 +69,7 @@ class FlowBalances {
                                               const TripletYOLVector& expected,
                                               std::vector<GuessedHeat>& guessed) const {
         constexpr double nearlyAlike = 0.3;
+        constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(mesh);
         std::vector<OuterFaces::Slope> slopes =
             findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt, guessed);
@@ -76,14 +77,15 @@ class FlowBalances {
         if (fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty()))
             carried = Carried{fitted};
         else if (slopes.empty()) {
-            carried = findCarriedByMost(mesh);
+            const double staying = findPartThatStays(mesh);
+            if (!(staying < notable))
+                carried = findCarriedByMost(mesh);
             if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
                 carried = Carried{fitted};
+            // Heat may come from metal or from another flow, which tell more of it.
+            if (!carried && !isTemperature_ && staying < rounding)
+                return findSpreading(mesh, expected);
         }
-        // Heat may come from metal or from another flow, which tell more of it.
-        constexpr double rounding = 0.001; // a reaction comes to more
-        if (!carried && slopes.empty() && !isTemperature_ && isOnlySpreading(mesh, rounding))
-            return findSpreading(mesh, expected);
         if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
             return slopes;
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
@@ -248,21 +250,24 @@ class FlowBalances {
     }
 
     void forInside(uint32_t mesh, auto visit) const {
-        for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        for (size_t i = sides_.atSides; i < sides_.balanced; ++i) {
+            if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
+                continue;
             if (const double gain = double(gains_[i].net), carried = findCarried(i, flows_.slopes[i]);
-                sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron && !std::isnan(gain + carried))
+                !std::isnan(gain + carried))
                 visit(i, gain, carried, double(sides_.cells[i].volume));
+        }
     }
-    // From cell to cell, but for a small part of that, whatever the flow does.
-    bool isOnlySpreading(uint32_t mesh, double part) const {
+    // Of what spreads into the cells; hardly any where it only goes on from one to the next, whatever the flow does.
+    double findPartThatStays(uint32_t mesh) const {
         double all = 0, passing = 0;
         forInside(mesh, [&](size_t cell, double gain, double, double) {
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
-        return all < part * passing;
+        return all / passing;
     }
-    // Then all that comes into a cell leaves it through its sides.
+    // Where nothing stays, all that comes into a cell leaves it through its sides.
     std::vector<OuterFaces::Slope> findSpreading(uint32_t mesh, const TripletYOLVector& expected) const {
         const std::vector<float> untold(sides_.opens.size(), unknown), made(untold.size());
         std::vector<float> out(sides_.atSides, unknown), byArea = untold;
@@ -281,9 +286,6 @@ class FlowBalances {
         return slopes;
     }
     std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
-        constexpr double notable = 0.02;
-        if (isOnlySpreading(mesh, notable))
-            return std::nullopt;
         std::vector<ByScheme> carried(sides_.balanced);
         parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)

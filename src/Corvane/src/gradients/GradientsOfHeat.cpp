@@ -62,7 +62,7 @@ static std::vector<std::string> findNamesWithout(const GradientTask& task, const
 // Moisture and other species spread in solids as heat does, with a conductivity that no file tells. What else has no
 // dimension needn't: those of the file beside a temperature are the likely ones.
 static bool spreadsIn(const std::string& domain, const GradientTask& task) {
-    return task.results.isSolid(domain) && task.results.hasVariable("Temperature", domain) &&
+    return task.results.mayBeSolid(domain) && task.results.hasVariable("Temperature", domain) &&
            task.results.getVariableInfoMap().contains(task.variable) && maySpread(task.variable, task.results);
 }
 
@@ -149,7 +149,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
     for (size_t i = 0; i < task.meshes.size(); ++i) {
         const std::unique_ptr<GradientSource>& source = task.sources[i];
         const std::string& domain = task.meshes[i]->getName();
-        if (!source || !source->hasValues || source->inElements || !task.results.isSolid(domain))
+        if (!source || !source->hasValues || source->inElements || !task.results.mayBeSolid(domain))
             continue;
         const std::array<const FloatYOLVector*, 3> conductivities = ConductivityOfDomain::findAtNodes(domain);
         areAllKnown &= conductivities[0] != nullptr;

@@ -104,7 +104,7 @@ FlowBesideMetal<Joint> findFlow(std::span<const Contact> contacts, const Side& o
 } // namespace
 
 void takeHeatFromMetalAtNodes(const GradientTask& task, Gradients& gradients) {
-    const auto isMetal = [&](size_t i) { return task.results.isSolid(task.meshes[i]->getName()); };
+    const auto isMetal = [&](size_t i) { return task.results.mayBeSolid(task.meshes[i]->getName()); };
     if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
         return;
     std::vector<size_t> flows;

@@ -109,7 +109,7 @@ FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, 
     if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
     const bool isSurface = parts.elementSets.empty() && parts.elements.empty(),
-               hasSlopesOnFaces = results.isSolid(mesh.getName()); // even if it has all else at its nodes
+               hasSlopesOnFaces = results.mayBeSolid(mesh.getName()); // even if it has all else at its nodes
     if (!isSurface || (mesh.getVariableSearchLocation() != VarLocation::Element && !hasSlopesOnFaces))
         return FaceValues::none;
     return region.getValue("Boundary Type") == "INTERFACE" ? FaceValues::ofElementsOnBothSides : FaceValues::ofElements;

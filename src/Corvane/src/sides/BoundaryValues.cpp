@@ -148,9 +148,9 @@ bool mayShowWall(const Geometry& boundary) {
     if (!dynamic_cast<const ElementsBesideJoint*>(findElementsBehind(boundary)))
         return false;
     const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
-    return results && !results->isSolid(boundary.getDomain()) &&
+    return results && !results->mayBeSolid(boundary.getDomain()) &&
            std::ranges::any_of(results->getDomainInfoMap(),
-                               [&](const auto& domain) { return results->isSolid(domain.first); });
+                               [&](const auto& domain) { return results->mayBeSolid(domain.first); });
 }
 
 bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices) {

@@ -78,9 +78,42 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
                                                    mesh.getElementVolumes()[end.number]};
         if (!(cell.volume > 0 && cell.toWall > 0 && cell.area > 0))
             break;
+        if (row.count < row.besides.size())
+            row.besides[row.count] = findBesides(mesh, around, end, opposite);
         ++row.count;
     }
     return row;
+}
+
+// Where the mesh ends on one side, as much may leave there as comes from the opposite one: such a pair doesn't count.
+ConductionToWall::Besides ConductionToWall::findBesides(const DomainGeometry& mesh, const ElementsAround& around,
+                                                        const EndOfRow& end, int behind) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::array<EndOfRow, 6> beyond;
+    const int sides = end.element.getNumFaces();
+    if (sides > int(beyond.size()))
+        return {};
+    bool isAround = true;
+    for (int side = 0; side < sides; ++side)
+        if (side != end.side && side != behind) {
+            beyond[size_t(side)] = findBeyond({end.element, end.number, side}, around);
+            isAround = isAround && beyond[size_t(side)].element;
+        }
+    Besides besides;
+    for (int side = 0; side < sides; ++side) {
+        const EndOfRow& other = beyond[size_t(side)];
+        if (!other.element)
+            continue;
+        const int opposite = findOppositeSide({end.element, end.number, side}); // none in prisms
+        if (opposite < 0 ? !isAround : !beyond[size_t(opposite)].element)
+            continue;
+        const FacePolygon between = polygonOf(end.element, side, vertices);
+        const TripletD middle = between.centreOfArea(), area = between.areaVector(),
+                       way = wayToCentre(other.element, vertices, middle) - wayToCentre(end.element, vertices, middle);
+        besides.cells[besides.count++] = {
+            other.number, Triplet(TripletD(area[0] * way[0], area[1] * way[1], area[2] * way[2]) * (1 / way.dot(way)))};
+    }
+    return besides;
 }
 
 // By the parabola that comes nearest to the cells around this one and around that behind it.
@@ -133,6 +166,17 @@ bool ConductionToWall::tellsBend(size_t face) const {
     return rows_[face].isWhole() || around_.firsts[face] < around_.firsts[face + 1];
 }
 
+double ConductionToWall::findHeatFromBesides(const Row& row, size_t cell, const ElementValues& temperatures,
+                                             const ConductivityOfDomain& conductivities) const {
+    const Shape own = elements_[row.cells[cell].element];
+    const Triplet conductivity = conductivities.isKnown() ? conductivities.getAlongAxes(own) : Triplet(1, 1, 1);
+    double heat = 0;
+    for (const Beside& beside : std::span(row.besides[cell].cells).first(row.besides[cell].count))
+        if (const Shape other = elements_[beside.element]; temperatures.has(other))
+            heat += double(beside.opening.dot(conductivity) * (temperatures[other].x() - temperatures[own].x()));
+    return heat;
+}
+
 // As much heat as the cell before makes, by its volume, is made in the last one, unless that is a coat.
 double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temperatures,
                                        const ConductivityOfDomain& conductivities, const Triplet& slope) const {
@@ -155,8 +199,10 @@ double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temp
     };
     const Cell& last = row.cells[0];
     double flow = findFlowFrom(1);
-    if (areOfOneMaterial(conductivity[0], conductivity[1]))
-        flow += (flow - findFlowFrom(2)) / row.cells[1].volume * last.volume;
+    if (areOfOneMaterial(conductivity[0], conductivity[1])) {
+        const auto fromBesides = [&](size_t i) { return findHeatFromBesides(row, i, temperatures, conductivities); };
+        flow += (flow - findFlowFrom(2) - fromBesides(1)) / row.cells[1].volume * last.volume + fromBesides(0);
+    }
     return across.dot(row.way) - flow / last.area * last.toWall / conductivity[0];
 }
 

@@ -63,7 +63,7 @@ Conductivities::AtNodes::AtNodes(const DomainGeometry& mesh, uint32_t number, co
 // empty where nothing tells them.
 static std::vector<double> compareSolids(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
                                          const std::string& variable) {
-    const auto isSolid = [&](uint32_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    const auto isSolid = [&](uint32_t mesh) { return results.mayBeSolid(meshes[mesh]->getName()); };
     SidesOfJoints sides(meshes, results);
     RelativeConductivities relative(meshes.size());
     for (const auto& [mesh, other] : sides.listTouching()) {

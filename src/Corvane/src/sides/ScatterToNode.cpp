@@ -391,10 +391,10 @@ static std::map<std::string, std::vector<int>> findWalls(const TROVDIImp& result
     for (const auto& [domain, faceSet] : joints.walls)
         walls[domain].push_back(faceSet);
     for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
-        if (results.isSolid(pairs.otherDomain))
+        if (results.mayBeSolid(pairs.otherDomain))
             walls[pairs.domain].push_back(pairs.faceSet);
     for (const trovdi::DIJoints::Side& side : joints.sides)
-        if (results.isSolid(side.otherDomain))
+        if (results.mayBeSolid(side.otherDomain))
             walls[side.domain].push_back(side.faceSet);
     return walls;
 }
@@ -642,7 +642,7 @@ void ScatterToNode::compareSidesOfWalls() const {
         if (solid.mesh >= domains.size() || other.mesh >= domains.size() ||
             domains[other.mesh]->levels[other.vertex] >= 0)
             continue;
-        const bool isBetweenSolids = results_.isSolid(domains[other.mesh]->mesh->getName());
+        const bool isBetweenSolids = results_.mayBeSolid(domains[other.mesh]->mesh->getName());
         if (isBetweenSolids && std::ranges::binary_search(films_->getPairs(), std::pair(solid.mesh, other.mesh)))
             continue; // both are told
         const WeightedMean &inSolid = domains[solid.mesh]->means[solid.vertex],
@@ -672,7 +672,7 @@ void ScatterToNode::compareSidesOfWalls() const {
                       ? UserMsg("Planes, lines and points in the joint of '%1' and '%2' have the temperature of '%1' "
                                 "beside the wall, which differs from that of the wall by %3 K on average. Boundaries "
                                 "have the latter. To see it elsewhere, choose '%2' as the domain.")
-                  : results_.isSolid(other.mesh->getName())
+                  : results_.mayBeSolid(other.mesh->getName())
                       ? UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which "
                                 "differ by %3 K on average. Unless it is coated or insulated, that of the wall lies "
                                 "between them, next to the one in the better conductor.")

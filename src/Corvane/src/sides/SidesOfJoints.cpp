@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/ConductionToWall.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/FluidSteps.h"
+#include "Corvane/src/sides/Resistance.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -110,40 +111,6 @@ bool areApartByOneFactor(const std::vector<Sample>& samples) {
     const double left = otherSquares - products * products / std::max(ownSquares, DBL_MIN);
     return left <= even * even * (ownSquares + otherSquares - 2 * products);
 }
-
-// Whether a scalar falls in a joint as well as on the last half elements on both sides, and in the same direction.
-// Where these solids are one piece it doesn't, but for what the elements can't resolve: around a corner, and while both
-// have hardly met, when it changes the faster the nearer it gets to the joint on either side.
-class Resistance {
-  public:
-    struct Half { // of the way between the middles of two elements
-        double fall = 0;
-        double bend = 0; // how much of that the slope in the element doesn't tell
-    };
-    void add(double area, double fall, const std::array<Half, 2>& halves) {
-        const double both = std::abs(halves[0].fall) + std::abs(halves[1].fall);
-        changes_ += area * both * both;
-        for (size_t i = 0; i < halves.size(); ++i) {
-            const double straight = halves[i].fall - halves[i].bend;
-            sides_[i].held += area * fall * halves[i].fall;
-            sides_[i].bends += area * halves[i].bend * straight;
-            sides_[i].straight += area * straight * straight;
-        }
-    }
-    bool isClear() const {
-        constexpr double least = 0.25, settled = 0.4;
-        const auto& [one, other] = sides_;
-        return one.held > 0 && other.held > 0 && one.held + other.held > least * changes_ &&
-               (one.bends < settled * one.straight || other.bends < settled * other.straight);
-    }
-
-  private:
-    struct Side { // products
-        double held = 0, bends = 0, straight = 0;
-    };
-    std::array<Side, 2> sides_;
-    double changes_ = 0; // squares
-};
 
 // How a scalar changes towards a face.
 struct SlopeAtFace {
@@ -428,6 +395,7 @@ std::vector<std::optional<SidesOfJoints::Ending>> SidesOfJoints::findEndings(con
 }
 
 bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double least = 0.25;
     const Values &own = read(variable, mesh), &other = read(variable, otherMesh);
     if (!own.variable || !other.variable || own.variable->isVector() || other.variable->isVector())
         return false;
@@ -458,7 +426,7 @@ bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_
         resistance.add(double(face.length() * contact.part), one->value - beyond->value,
                        {{{-one->rise, -one->bend}, {beyond->rise, beyond->bend}}});
     }
-    return resistance.isClear();
+    return resistance.isClear(least);
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -4,6 +4,7 @@
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/Resistance.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -51,7 +52,7 @@ using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the mesh
 // Null for what is no temperature, and where no metal touches anything.
 std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
                                                    TROVDIImp& results) {
-    const auto isMetal = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    const auto isMetal = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
     return isCgns(results) && meshes.size() > 1 && std::ranges::any_of(meshes, isMetal) &&
                    SharedNodes::isTemperature(variable, results)
                ? SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat)
@@ -59,7 +60,7 @@ std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const s
 }
 
 AllTouching findTouching(const Meshes& meshes, const JointFaces& all, const TROVDIImp& results, Pairing pairing) {
-    const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    const auto isMetal = [&](size_t mesh) { return results.mayBeSolid(meshes[mesh]->getName()); };
     const auto isWanted = [&](size_t mesh, const Contact& contact) {
         return pairing == Pairing::metals ? isMetal(mesh) && isMetal(contact.otherMesh) && mesh != contact.otherMesh
                                           : isMetal(mesh) != isMetal(contact.otherMesh);
@@ -346,7 +347,7 @@ Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temper
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (touching[mesh] && temperatures[mesh])
             sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
-                                results.isSolid(meshes[mesh]->getName()));
+                                results.mayBeSolid(meshes[mesh]->getName()));
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (sides[mesh] && pairing == Pairing::metals)
             takeHeatOfOthers(mesh, sides);
@@ -384,60 +385,24 @@ Tellers findTellers(const Sides& sides) {
     return tellers;
 }
 
-// Whether a gap, grease or the like keeps the temperatures of two metals apart, as one of them tells it over their
-// whole joint. Its resistance is one number: both conduct the same heat at each place, and the more of it, the further
-// apart they are. A few cells beside a third solid, or where heat runs along the joint, tell other heat than what
-// passes. So they seem apart without a gap, too, but not in this way. Nor do metals that have just met: in each of them
-// the first cells know hardly more than that of the other.
-class Resistance {
-  public:
-    void add(const Behind& own, const Behind& other) {
-        if (!own.slope || !other.slope)
-            return;
-        const bool isKnown = own.conductivity > 0 && other.conductivity > 0;
-        areConductivitiesKnown_ = areConductivitiesKnown_ && isKnown;
-        const double warmer = own.atFace - other.atFace, fall = own.below - own.atFace,
-                     both = std::abs(fall) + std::abs(other.below - other.atFace),
-                     leaves = -*own.slope * (isKnown ? own.conductivity : 1),
-                     arrives = *other.slope * (isKnown ? other.conductivity : 1);
-        apart_ += own.area * warmer * warmer;
-        changes_ += own.area * both * both;
-        bends_ += own.area * own.bend * own.bend;
-        straight_ += own.area * (fall + own.bend) * (fall + own.bend);
-        leaves_ += own.area * leaves * leaves;
-        arrives_ += own.area * arrives * arrives;
-        passes_ += own.area * leaves * arrives;
-        resisted_ += own.area * warmer * leaves;
-    }
-    bool isClear() const { return isApart(1) && isBentLess(0.6) && resisted_ > 0 && (isApart(25) || isOneNumber()); }
-
-  private:
-    // By so many times what both change by in their last half cells. No heat that these miss makes very many of it.
-    bool isApart(double times) const { return apart_ > times * times * changes_; }
-    bool isBentLess(double part) const { return bends_ < part * part * straight_; }
-    // Without conductivities only the pattern of the heat compares. Then it must be the same, and also where much of
-    // the heat is only guessed from how it changes on the way.
-    bool isOneNumber() const {
-        const double alike = areConductivitiesKnown_ && isBentLess(0.5) ? 0.9 : 0.999,
-                     heat = areConductivitiesKnown_ ? (leaves_ + arrives_) / 2 : std::sqrt(leaves_ * arrives_);
-        return passes_ > alike * heat && resisted_ > alike * std::sqrt(apart_ * leaves_);
-    }
-
-    bool areConductivitiesKnown_ = true;
-    double apart_ = 0, changes_ = 0, bends_ = 0, straight_ = 0; // squares of temperatures
-    double leaves_ = 0, arrives_ = 0, passes_ = 0;              // products of the heat on both sides
-    double resisted_ = 0;                                       // heat by how far it has them apart
-};
+Resistance::Half halfOf(const Behind& metal, double outwards) {
+    return {outwards * (metal.below - metal.atFace), -outwards * metal.bend,
+            metal.conductivity > 0 ? -outwards * *metal.slope * metal.conductivity
+                                   : std::numeric_limits<double>::quiet_NaN()};
+}
 
 WallFilms::Pairs findResisting(const Sides& metals) {
+    constexpr double least = 1; // of what they change by on their last half cells
     std::map<std::pair<uint32_t, uint32_t>, Resistance> joints;
     forContacts(metals, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& other) {
-        joints[{mesh, contact.otherMesh}].add(own, other);
+        if (own.slope && other.slope)
+            joints[{mesh, contact.otherMesh}].add(own.area, own.atFace - other.atFace,
+                                                  {{halfOf(own, 1), halfOf(other, -1)}});
     });
     WallFilms::Pairs resisting; // in the order of the joints
     for (const auto& [both, resistance] : joints)
         if (const auto other = joints.find({both.second, both.first});
-            resistance.isClear() && other != joints.end() && other->second.isClear())
+            resistance.isClear(least) && other != joints.end() && other->second.isClear(least))
             resisting.push_back(both);
     return resisting;
 }
@@ -541,7 +506,7 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
         add(temperatures[i]);
         for (const Variable* conductivity : ConductivityOfDomain::findVariables(domain))
             add(temperatures[i] ? conductivity : nullptr);
-        add(temperatures[i] && !results.isSolid(domain) ? findHeatFlux(domain, results) : nullptr);
+        add(temperatures[i] && !results.mayBeSolid(domain) ? findHeatFlux(domain, results) : nullptr);
     }
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
     auto& known = getKept<LastUsed<Key, WallFilms>>(meshes);
@@ -551,7 +516,7 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
 std::vector<std::vector<WallFilms::Slope>>
 WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     std::vector<std::vector<Slope>> slopes(meshes.size());
-    const auto isSolid = [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); };
+    const auto isSolid = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
     if (!isCgns(results) || !SharedNodes::isTemperature(variable, results) || std::ranges::none_of(meshes, isSolid))
         return slopes;
     const AllTouching touching =

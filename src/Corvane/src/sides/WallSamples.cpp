@@ -47,7 +47,7 @@ std::vector<WallSample> findSamples(const std::vector<const DomainGeometry*>& me
     std::vector<std::vector<uint32_t>> onSurfaces(meshes.size());
     std::vector<char> areSolid(meshes.size());
     std::ranges::transform(meshes, areSolid.begin(),
-                           [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); });
+                           [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); });
     if (meshes.size() < 2 || std::ranges::find(areSolid, 1) == areSolid.end())
         return {};
     parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) { onSurfaces[mesh] = findSurfaceNodes(*meshes[mesh]); });

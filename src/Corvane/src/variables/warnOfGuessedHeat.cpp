@@ -76,7 +76,7 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
             continue;
         told.insert(boundary->getName());
         const std::string name = StringUtilities::pathBaseName(boundary->getName());
-        if (results->isSolid(boundary->getDomain()))
+        if (results->mayBeSolid(boundary->getDomain()))
             warn(UserMsg("What flows through '%1' by the gradient of '%2' may be far off: much heat warms up the cells "
                          "there, or leaves them as they cool down, and nothing tells exactly how much. Take the "
                          "HeatFlux that the solver has written, or give the file more timesteps, or that side thinner "

@@ -1332,11 +1332,12 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         bool hasOutlet;
         const char* matter;
         const char* density = "Density";
-        std::array<double, 2> viscosities = {-1, -1}; // as the densities
+        std::array<double, 2> viscosities = {-1, -1}, conductivities = {-1, -1}; // as the densities
     };
     const std::array<double, 3> even{4e5, 4e5, 4e5}, wave{1500, 700, 0}, one{1, 1, 1}, slowing{4, 2, 0}, none{};
     constexpr double untold = -1;
-    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter, density, viscosities] :
+    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter, density, viscosities,
+                      conductivities] :
          {Way{"steel under water", even, one, 0, {998, 7850}, false, "Solid"},
           {"steel with a pressure of its own", even, one, 101325, {untold, untold}, false, "Solid"},
           {"steel with a density of 0", wave, one, 0, {998, 0}, false, "Solid"},
@@ -1349,7 +1350,27 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
           {"steel that has none of the water", even, one, 4e5, {998, 0}, false, "Solid", "Water.Density"},
           {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"},
           {"plastic in water", wave, one, 0, {998, 965}, false, "Solid"},
-          {"wood that bears the pressure of the air", {4, 2, 1}, slowing, 1, {1.2, 700}, false, "Solid"},
+          {"wood or fuel with the pressure of the air", {4, 2, 1}, slowing, 1, {1.2, 700}, false, "Fluid"},
+          {"steel to which its solver gives the density of water",
+           wave,
+           slowing,
+           0,
+           {998, 998},
+           false,
+           "Solid",
+           "Density",
+           {untold, untold},
+           {0.6, 16}},
+          {"water before a wave",
+           wave,
+           slowing,
+           0,
+           {998, 998},
+           false,
+           "Fluid",
+           "Density",
+           {untold, untold},
+           {0.6, 0.6}},
           {"a gel with the density of water", wave, one, 0, {998, 998}, false, "Solid", "Density", {1e-3, 0}},
           {"oil over water", wave, one, 0, {998, 870}, false, "Fluid", "Density", {1e-3, 0.05}}})
         for (const auto& [velocity, hasTemperature] : // the latter tells nothing
@@ -1369,6 +1390,8 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
                             part.children.push_back(array(density, Reals(27, densities[side])));
                         if (viscosities[side] != untold)
                             part.children.push_back(array("ViscosityMolecular", Reals(27, viscosities[side])));
+                        if (conductivities[side] != untold)
+                            part.children.push_back(array("ThermalConductivity", Reals(27, conductivities[side])));
                         if (hasTemperature)
                             part.children.push_back(array("Temperature", Reals(27, 300)));
                     } else if (part.label == "ZoneBC_t" && side == 1 && hasOutlet) {
@@ -1382,6 +1405,119 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
             else
                 EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), beyond, 1e-3);
         }
+}
+
+// Nothing tells fuel in a tank from wood to which a solver gives the pressure of the air: either keeps it, and conducts
+// heat as what doesn't move does. Here the air is at 320 K where it touches the tank, at 0.026 W/m/K, and that at 0.13.
+TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
+    for (const double inTank : {101325, 0}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals pressure(27, inTank), speed(27), temperature(27);
+                    for (size_t cell = 0; cell < 27; ++cell) {
+                        const double fromJoint = side == 0 ? 2.5 - double(cell % 3) : 0.5 + double(cell % 3);
+                        temperature[cell] = side == 0 ? 320 - 10 * fromJoint : 320 + 2 * fromJoint;
+                        if (side == 0) {
+                            pressure[cell] = 101325 - 20 * double(cell / 9);
+                            speed[cell] = 10 * fromJoint;
+                        }
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Pressure", pressure),
+                                     array("VelocityZ", speed),
+                                     array("Temperature", temperature),
+                                     array("Density", Reals(27, side == 0 ? 1.2 : 780)),
+                                     array("ThermalConductivity", Reals(27, side == 0 ? 0.026 : 0.13))};
+                }
+        writeFile(folder + "tank.cgns", {base("Base", 3, zones)});
+        warnings.clear();
+        run("> load filename=" + folder +
+            "tank.cgns\nPLANE:Across\n  Option = ZX Plane\n  Y = 1.4 [m]\nEND\n"
+            "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const double ofWind = 101305;
+        EXPECT_NEAR(calculate("areaAve", "Across", "Pressure"), inTank > 0 ? (ofWind + inTank) / 2 : ofWind, 0.1);
+        EXPECT_EQ(
+            std::ranges::count_if(
+                warnings, [](const std::string& text) { return text.find("nothing flows") != std::string::npos; }),
+            inTank > 0);
+        if (inTank > 0) {
+            EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), inTank, 0.1);
+            EXPECT_NEAR(calculate("force_x", "High X"), 9 * inTank, 1);
+        }
+        for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
+            EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 320, 1e-3);
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X"), 10, 1e-3);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Slope X"), 2, 1e-3);
+    }
+}
+
+// A solver that gives its solids a pressure gives the same to all of them, so that of copper tells a plastic from a
+// fuel.
+TEST_F(CgnsBlocks, AreSolidWithThePressureOfOtherSolids) {
+    for (const double inCopper : {101325, 0}) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        const std::array densities{1.2, 1050., 8900.}, speeds{5., 0., 0.}, pressures{101325., 101325., inCopper};
+        for (size_t block = 0; block < 3; ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"), array("Pressure", Reals(27, pressures[block])),
+                                     array("VelocityZ", Reals(27, speeds[block])),
+                                     array("Density", Reals(27, densities[block]))};
+        writeFile(folder + "housing.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "housing.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{inCopper > 0 ? "Solid" : "Fluid"});
+    }
+}
+
+// Steam under pressure is as heavy as insulation, and a dead leg colder than the flow. Its density tells it.
+TEST_F(CgnsBlocks, AreOneGasByTheirPressureAndTemperature) {
+    constexpr double ofSteam = 461.5, inLeg = 523;
+    for (const auto& [density, mayBeSolid] : {std::pair(4e6 / ofSteam / inLeg, false), {35., true}}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals pressures(27, 4e6), densities(27, density);
+                    for (size_t cell = 0; cell < 27 && side == 0; ++cell) {
+                        pressures[cell] += 1e3 * (1 - double(cell / 9));
+                        densities[cell] = pressures[cell] / ofSteam / 673;
+                    }
+                    part.children = {location("CellCenter"), array("Pressure", pressures),
+                                     array("VelocityZ", Reals(27, side == 0 ? 30 : 0)),
+                                     array("Temperature", Reals(27, side == 0 ? 673 : inLeg)),
+                                     array("Density", densities)};
+                } else if (part.label == "ZoneGridConnectivity_t") {
+                    part.children.clear(); // a shut valve
+                }
+        writeFile(folder + "leg.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "leg.cgns\n");
+        EXPECT_EQ(TROVDI::instance()->getImp("", "")->mayBeSolid(domains()[1]), mayBeSolid);
+        EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), 4e6, 1);
+    }
+}
+
+// At the nodes of their joints solids may have the pressure of the flow, and none behind them.
+TEST_F(CgnsBlocks, AreSolidBehindNodesWithThePressureOfTheFlow) {
+    for (const double inside : {0., 5.}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals pressure(64), speed(64);
+                    for (size_t node = 0; node < 64; ++node) {
+                        const bool isInFlow = side == 0 || node % 4 == 0;
+                        pressure[node] = isInFlow ? 5 + double(node / 16) : inside;
+                        speed[node] = side == 0 ? 3 - double(node % 4) : 0;
+                    }
+                    part.children = {location("Vertex"), array("Pressure", pressure), array("VelocityZ", speed)};
+                }
+        writeFile(folder + "nodes.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "nodes.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{inside == 0 ? "Solid" : "Fluid"});
+        EXPECT_EQ(calculate("minVal", "CASE:nodes.", "Pressure"), 5);
+    }
 }
 
 // Here with the pressure around it. The file doesn't tell its units, and results before it may have had others.
@@ -1460,6 +1596,7 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
         double density = 8, around = 0; // the latter a pressure
         std::optional<double> viscosity = {};
     };
+    constexpr double untold = -1;
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
@@ -1481,6 +1618,9 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a film that bears the pressure around it", constant(1e5), constant(2), none, {}, true, false, 1000, 1e5, 0},
           {"water with a relative pressure", none, constant(2), none, {}, false, false, 1000, 1e5, 1e-3},
           {"a gas before a shock", none, constant(2), none, {}, false, false, 4, 1e5},
+          {"an outer stream without friction", constant(5), constant(1), none, {}, false, false, 1, 0, 0},
+          {"the same without densities", constant(5), constant(1), none, {}, false, false, untold, 0, 0},
+          {"a belt without densities", constant(5), constant(2), none, {}, true, false, untold, 0, 0},
           {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
@@ -1496,7 +1636,8 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                         part.children.push_back(array(field, values));
                     };
                     add("Temperature", constant(300), constant(400));
-                    add("Density", constant(1), constant(density));
+                    if (density != untold)
+                        add("Density", constant(1), constant(density));
                     add(
                         "Pressure", [&](double y, double z) { return around + ofVortex(y, z); }, pressure);
                     add("VelocityX", none, none);
@@ -1516,7 +1657,9 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
         run("> load filename=" + folder + "moves.cgns\n");
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
         EXPECT_NEAR(calculate("maxVal", "Block 1 to Block 2", "Temperature"), isSolid ? 300 : 350, 1e-3);
-        EXPECT_NEAR(calculate("force_y", "Block 1 to Block 2"), isSolid ? 27 : 0, 1e-4);
+        if (isSolid || density != untold) { // which the momentum of a flow takes
+            EXPECT_NEAR(calculate("force_y", "Block 1 to Block 2"), isSolid ? 27 : 0, 1e-4);
+        }
     }
 }
 
