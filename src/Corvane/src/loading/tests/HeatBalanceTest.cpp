@@ -1190,14 +1190,15 @@ TEST_F(HeatBalances, TellWhatLeavesBothSidesOfAFinThatIsASingleCellThick) {
 }
 
 // A winding makes heat and conducts it far better along its wires, which run along Z. Oil cools their upper ends, and
-// the metal beside it, which leads the rest away.
+// the metal beside it, which leads the rest away. Or that is another winding, whose wires run along X under the oil.
 struct WindingInMetal {
     static constexpr int wide = 8, deep = 3, high = 8; // cells of 1 m^3 in each
     static constexpr double across = 1, along = 30, ofMetal = 10;
     static constexpr double film = 0.5, outside = 300; // W/m^2/K, K
     std::array<std::array<double, high>, size_t(2 * wide)> temperatures{};
+    bool isBesideWinding;
 
-    WindingInMetal() {
+    explicit WindingInMetal(bool isInWinding = false) : isBesideWinding(isInWinding) {
         for (double change = 1; change > 1e-9;) {
             change = 0;
             for (int x = 0; x < 2 * wide; ++x)
@@ -1211,14 +1212,14 @@ struct WindingInMetal {
                         add(findConductance(x, x - 1), at(x - 1, z));
                     if (x + 1 < 2 * wide)
                         add(findConductance(x, x + 1), at(x + 1, z));
-                    else
+                    else if (!isBesideWinding)
                         add(toOutside(ofMetal), outside);
                     if (z > 0)
-                        add(x < wide ? along : ofMetal, at(x, z - 1));
+                        add(findUpwards(x), at(x, z - 1));
                     if (z + 1 < high)
-                        add(x < wide ? along : ofMetal, at(x, z + 1));
-                    else if (x < wide)
-                        add(toOutside(along), outside);
+                        add(findUpwards(x), at(x, z + 1));
+                    else if (x < wide || isBesideWinding)
+                        add(toOutside(findUpwards(x)), outside);
                     at(x, z) += heat / conductance;
                     change = std::max(change, std::abs(heat));
                 }
@@ -1226,8 +1227,11 @@ struct WindingInMetal {
     }
     double& at(int x, int z) { return temperatures[size_t(x)][size_t(z)]; }
     double at(int x, int z) const { return temperatures[size_t(x)][size_t(z)]; }
-    static double findConductance(int x, int next) {
-        const auto resistance = [](int cell) { return 0.5 / (cell < wide ? across : ofMetal); };
+    double findUpwards(int x) const { return x < wide ? along : isBesideWinding ? across : ofMetal; }
+    double findConductance(int x, int next) const {
+        const auto resistance = [&](int cell) {
+            return 0.5 / (cell < wide ? across : isBesideWinding ? along : ofMetal);
+        };
         return 1 / (resistance(x) + resistance(next));
     }
     static double toOutside(double conductivity) { return 1 / (0.5 / conductivity + 1 / film); }
@@ -1277,6 +1281,39 @@ TEST_F(HeatBalances, TellWhatLeavesASolidThatConductsBetterInOneDirection) {
                     made - throughEnds, 0.01 * made);
         EXPECT_NEAR(-calculate("areaInt_x", "Block 2 to Block 1", "Slope X") * WindingInMetal::ofMetal,
                     throughEnds - made, 0.01 * made);
+    }
+}
+
+// They are one family, and the file has one conductivity for all.
+TEST_F(HeatBalances, TellWhatLeavesWindingsWhoseWiresRunUnlikeWays) {
+    const WindingInMetal solids(true);
+    const double throughEnds = solids.findHeatThroughEnds(),
+                 made = WindingInMetal::wide * WindingInMetal::deep * WindingInMetal::high;
+    for (const double load : {1., 0.01}) {
+        SCOPED_TRACE(load);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1},
+            .cells = {WindingInMetal::wide, WindingInMetal::deep, WindingInMetal::high},
+            .pressure = [&](double x, double, double z) {
+                return WindingInMetal::outside + load * (solids.at(int(x), int(z)) - WindingInMetal::outside);
+            }}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(size_t(made), WindingInMetal::along)));
+                } else if (part.label == "ZoneBC_t")
+                    std::ranges::find(part.children, "High Z", &Node::name)->name = i == 0 ? "Ends" : "Side";
+            zones[i].children.push_back({"FamilyName", "FamilyName_t", "Windings"});
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        EXPECT_NEAR(-calculate("areaInt_z", "Ends", "Slope Z") * WindingInMetal::along / load, throughEnds,
+                    0.02 * made);
+        EXPECT_NEAR(-calculate("areaInt_z", "Side", "Slope Z") * WindingInMetal::across / load, made - throughEnds,
+                    0.02 * made);
+        EXPECT_NEAR(-calculate("areaInt_x", "High X", "Slope X") * WindingInMetal::along / load, 0, 0.02 * made);
+        EXPECT_EQ(allWarnings(), "");
     }
 }
 
