@@ -2,6 +2,8 @@
 
 #include "Corvane/src/sides/ElementRows.h"
 
+#include <unordered_map>
+
 namespace yol {
 
 // How the elements around one tell of a field on a way from its middle: by the linear field that comes nearest to what
@@ -29,12 +31,14 @@ class NeighbourWeights {
     void collectAround(uint32_t element);
     void collectBehind(const std::vector<int>& nodes, uint32_t element);
     std::vector<float> weigh(uint32_t element, const Triplet& way);
+    TripletD wayTo(uint32_t element, const TripletD& from); // as wayToCentre() has it
 
     const TripletYOLVector& vertices_;
     const ElementsAround& around_;
     const TurnedPrisms prisms_;
     std::vector<uint32_t> elements_;
     std::vector<TripletD> corners_, middles_;
+    std::unordered_map<uint32_t, CentreOfElement> centres_; // each counts for all questions around it
 };
 
 } // namespace yol
