@@ -400,7 +400,10 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
 
 std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const std::string& boundary) const {
     const auto known = boundaries_.find(boundary);
-    if (known == boundaries_.end() || known->second.type != "WALL")
+    const std::string type = known == boundaries_.end() ? "" : known->second.type;
+    // What comes in may change over time, and the file tells it once.
+    const bool isKept = type == "INLET" && quantity == "Temperature" && !isTransientCase();
+    if (type != "WALL" && !isKept)
         return std::nullopt;
     const UnitDimensions dimensions = quantity == "Temperature" ? temperature() : velocity();
     std::set<float> given;
@@ -911,7 +914,7 @@ bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& doma
     if (!entry || domain.empty() || isDomainOfSurfaces(domain))
         return entry;
     const CgnsZone* zone = zoneOf(domain);
-    return zone && zone->hasField(entry->fieldsIn(*zone)[0]);
+    return zone && zone->hasField(entry->firstOf(entry->fieldsIn(*zone)));
 }
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {

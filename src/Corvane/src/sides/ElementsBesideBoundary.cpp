@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/CellsBehindFaces.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/FlowBehindFaces.h"
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/forFaces.h"
@@ -24,6 +25,8 @@
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
+
+#include <map>
 
 namespace yol {
 
@@ -112,6 +115,30 @@ void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, 
     }
 }
 
+std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable) const {
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    if (variable.getName() != "Temperature" || !mesh || !results)
+        return {};
+    std::map<int, float> ofFaceSets;
+    const std::string& domain = mesh->getNameInFile();
+    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries) {
+        const bool isInlet = results->getBoundaryInfoMap().at(boundary).type == "INLET";
+        const std::string given = isInlet ? results->getSetting("Temperature at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results->getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    ofFaceSets[faceSet] = std::stof(given);
+    }
+    std::vector<float> onFaces(ofFaceSets.empty() ? 0 : size(), UNDEFINED);
+    for (size_t i = 0; i < onFaces.size(); ++i)
+        if (const auto given = ofFaceSets.find(getPlaces()[i].faceSet); given != ofFaceSets.end())
+            onFaces[i] = given->second;
+    return onFaces;
+}
+
 // What passes a face changes no more along the boundary than on the way to it.
 static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehindFaces::Change>& changes,
                         const std::vector<float>& behind, std::vector<float>& values) {
@@ -134,13 +161,17 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
-    if (surface->means && variable.isVector())
+    if (surface->means && variable.isVector() && !changes.empty())
         keepPassage(*surface->rows, changes, behind, values);
     const size_t components = variable.isVector() ? 3 : 1;
     for (size_t i = 0; i < changes.size() * components; ++i)
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
     balanceInflow(variable, type, surface, values);
+    const std::vector<float> given = findGiven(variable);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i]))
+            values[i] = given[i];
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
@@ -323,6 +354,10 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
+    const std::vector<float> given = findGiven(variable);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i]))
+            further[i] = given[i] - behind[i];
     return further;
 }
 
@@ -351,95 +386,6 @@ bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<f
             values[i] += changes[i];
     return true;
 }
-
-// How steep a density is in its row, in parts of itself.
-static double findStep(const TripletD& own, const RowsBehindFaces::Change& density) {
-    const double steepest = findSteepest(density.inRow);
-    return steepest > 0 ? steepest / own.length() : 0;
-}
-
-namespace {
-
-// What makes up a flow, in one element of each row.
-struct FlowFactors {
-    std::vector<float> density, velocity, fraction;
-
-    FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
-                const Variable* volumeFraction) {
-        const ElementInterpolant places(densityOfAll.getDomain(), elements);
-        density = listValues(places, densityOfAll, VarType::Current);
-        velocity = listValues(places, velocityOfAll, VarType::Current);
-        if (volumeFraction)
-            fraction = listValues(places, *volumeFraction, VarType::Current);
-    }
-    double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
-    TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
-    double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
-};
-
-struct FlowBehindFaces {
-    const RowsBehindFaces& rows;
-    FlowFactors own;
-    std::vector<FlowFactors> tellers;
-    QuantityKind densityKind, fractionKind;
-    std::vector<QuantityKind> velocityKinds; // of the faces
-
-    // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
-    // it; the rest does with all that flows, as the cell has it.
-    TripletD compare(size_t i, double share) const {
-        const auto getDensity = std::mem_fn(&FlowFactors::getDensity),
-                   getFraction = std::mem_fn(&FlowFactors::getFraction);
-        const double density = own.getDensity(i) + findChange(i, densityKind, getDensity).further[0],
-                     fraction = own.getFraction(i) + findChange(i, fractionKind, getFraction).further[0];
-        const TripletD more = compareFlow(i, density * fraction, [](const FlowFactors& there, size_t k) {
-            return there.getDensity(k) * there.getFraction(k);
-        });
-        if (!(share < 1))
-            return more;
-        return more * share + compareFlow(i, density, getDensity) * (own.getFraction(i) * (1 - share));
-    }
-
-  private:
-    using Change = RowsBehindFaces::Change;
-
-    // Where the density has a front, what changes more evenly tells: the flow does through a flame or a shock that
-    // stands there, and the velocity where a liquid ends a few cells away. What is made of an amount goes no further
-    // than that, either: a crest of the flow may be the end of a bubble.
-    template <class F>
-    TripletD compareFlow(size_t i, double densityOnFace, const F& getDensity) const {
-        const auto getVelocity = std::mem_fn(&FlowFactors::getVelocity);
-        const auto getFlow = [&](const FlowFactors& there, size_t k) {
-            return there.getVelocity(k) * getDensity(there, k);
-        };
-        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, velocityKinds[i], getVelocity);
-        const double step = findStep(TripletD(getDensity(own, i), 0, 0), density);
-        const Change flow = findChange(i, {.isFlow = true, .stepOfDensity = step}, getFlow),
-                     besideFront = findChange(i, {.isFlow = true, .lowest = 0}, getFlow);
-        const TripletD way(rows.getWay(i)), ownVelocity = own.getVelocity(i);
-        const double ofVelocity = findErrorAlong(way, velocity) * getDensity(own, i),
-                     ofDensity = density.error * std::abs(ownVelocity.dot(way)),
-                     share = findShareOfFlow(std::min(ofVelocity, ofDensity), findErrorAlong(way, flow)),
-                     smoothness = findSmoothness(density.inRow);
-        const TripletD product = (ownVelocity + velocity.further) * densityOnFace, more = getFlow(own, i) - product;
-        return (more + flow.further) * smoothness + (more + besideFront.further) * (share * (1 - smoothness));
-    }
-    static TripletD toTriplet(double value) { return TripletD(value, 0, 0); }
-    static TripletD toTriplet(const TripletD& value) { return value; }
-    template <class F>
-    Change findChange(size_t i, const QuantityKind& kind, const F& getValue) const {
-        const auto get = [&](const FlowFactors& there, size_t k) { return toTriplet(getValue(there, k)); };
-        return rows.findChange(i, get(own, i), kind, [&](size_t step, size_t k) { return get(tellers[step], k); });
-    }
-    // Of what passes the face: a swirl has nothing to do with that.
-    static double findErrorAlong(const TripletD& way, const Change& change) {
-        RowChanges along;
-        std::ranges::transform(change.inRow, along.begin(),
-                               [&](const TripletD& each) { return TripletD(each.dot(way), 0, 0); });
-        return findErrorInRow(along, along.size());
-    }
-};
-
-} // namespace
 
 TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
                                                      const Variable* volumeFraction) const {
@@ -506,7 +452,7 @@ std::vector<QuantityKind> ElementsBesideBoundary::findKinds(const Variable& vari
                 : std::vector<float>();
     const Changes changes = density ? findChanges(*density, VarType::Current, rows, densities) : Changes();
     for (size_t i = 0; i < size(); ++i)
-        kinds[i].stepOfDensity = density ? findStep(valueAt(densities, i, 1), changes[i]) : 0;
+        kinds[i].stepOfDensity = density ? findStepOfDensity(valueAt(densities, i, 1), changes[i]) : 0;
     return kinds;
 }
 

@@ -11,6 +11,14 @@ std::optional<TurnedPrism> NeighbourWeights::findLayer(uint32_t element) const {
     return prisms_ == TurnedPrisms::tellInLayers ? findTurnedPrism(around_[element], vertices_) : std::nullopt;
 }
 
+TripletD NeighbourWeights::wayTo(uint32_t element, const TripletD& from) {
+    const Shape shape = around_[element];
+    const auto [known, isNew] = centres_.try_emplace(element);
+    if (isNew)
+        known->second = CentreOfElement(shape, vertices_);
+    return known->second.wayFrom(from, shape, vertices_);
+}
+
 void NeighbourWeights::collectAround(uint32_t element) {
     const Shape own = around_[element];
     around_.collect(nodesOf(own), elements_);
@@ -28,6 +36,36 @@ void NeighbourWeights::collectAround(uint32_t element) {
 std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) {
     collectAround(element);
     return weigh(element, way);
+}
+
+std::vector<float> NeighbourWeights::find(const EndOfRow& ahead, const Triplet& way, StepsOverSides& steps) {
+    if (ahead.side < 0 || findOppositeSide(ahead) >= 0) {
+        steps.push({}, {});
+        return find(ahead.number, way);
+    }
+    collectAround(ahead.number);
+    const std::vector<Triplet> slopes = weighSlopes(ahead.number);
+    std::vector<float> weights;
+    for (const Triplet& slope : slopes)
+        weights.push_back(float(TripletD(slope).dot(TripletD(way))));
+    steps.push(slopes, slopes.empty() ? std::vector<StepsOverSides::Side>() : findSides(ahead.number));
+    return weights;
+}
+
+std::vector<StepsOverSides::Side> NeighbourWeights::findSides(uint32_t element) const {
+    const Shape own = around_[element];
+    const TripletD from(vertices_[size_t(nodesOf(own)[0])]), middle = wayToCentre(own, vertices_, from);
+    std::vector<StepsOverSides::Side> sides;
+    for (int side = 0; side < own.getNumFaces(); ++side) {
+        const EndOfRow beyond = findBeyond({own, element, side}, around_);
+        const auto position = std::ranges::find(elements_, beyond.number);
+        const TripletD area(own.getAreaVectorForFace(side, vertices_));
+        if (beyond.element && position != elements_.end() && area.length() > 0)
+            sides.push_back({size_t(position - elements_.begin()),
+                             Triplet(wayToCentre(beyond.element, vertices_, from) - middle),
+                             Triplet(area / std::sqrt(area.length()))});
+    }
+    return sides;
 }
 
 static std::vector<int> nodesOn(const Shape& element, int side) {
@@ -49,8 +87,8 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
     std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
     uint32_t last = element;
-    TripletD middle = wayToCentre(own, vertices_, from);
-    const auto findStep = [&](uint32_t other) { return middle - wayToCentre(around_[other], vertices_, from); };
+    TripletD middle = wayTo(element, from);
+    const auto findStep = [&](uint32_t other) { return middle - wayTo(other, from); };
     double length = 0; // of the step to the last one, along the way
     for (; rows > 0; --rows) {
         collectBehind(ahead, last);
@@ -72,7 +110,7 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
         if (rows > 1)
             std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
         last = *next;
-        middle = wayToCentre(around_[last], vertices_, from);
+        middle = wayTo(last, from);
     }
     collectBehind(ahead, last);
     // What changes before the last one belongs to the step before: a front that showed in both would look like a decay.
@@ -91,20 +129,35 @@ void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t ele
     });
 }
 
-std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
+// In a layer that may be bent: how far it is along that.
+static TripletD findPartInLayer(const std::optional<TurnedPrism>& layer, const TripletD& way) {
+    return layer ? way - layer->axis * (way.dot(layer->axis) / layer->axis.dot(layer->axis)) : way;
+}
+
+std::optional<TurnedPrism> NeighbourWeights::placeAll(uint32_t element) {
     const std::span<const int> nodes = nodesOf(around_[element]);
     const TripletD from(vertices_[size_t(nodes[0])]); // thin elements may lie far from the origin
     corners_.clear();
     for (const int node : nodes)
         corners_.push_back(TripletD(vertices_[size_t(node)]) - from);
     const std::optional<TurnedPrism> layer = findLayer(element);
-    const auto inLayer = [&](const TripletD& place) { // it may be bent
-        return layer ? place - layer->axis * (place.dot(layer->axis) / layer->axis.dot(layer->axis)) : place;
-    };
     middles_.clear();
     for (const uint32_t other : elements_)
-        middles_.push_back(inLayer(wayToCentre(around_[other], vertices_, from)));
-    return findWeightsOfWay(inLayer(TripletD(way)), middles_, corners_);
+        middles_.push_back(findPartInLayer(layer, wayTo(other, from)));
+    return layer;
+}
+
+std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
+    const std::optional<TurnedPrism> layer = placeAll(element);
+    return findWeightsOfWay(findPartInLayer(layer, TripletD(way)), middles_, corners_);
+}
+
+std::vector<Triplet> NeighbourWeights::weighSlopes(uint32_t element) {
+    const std::optional<TurnedPrism> layer = placeAll(element);
+    std::vector<Triplet> slopes = findWeightsOfSlopes(middles_, corners_);
+    for (Triplet& each : slopes)
+        each = Triplet(findPartInLayer(layer, TripletD(each)));
+    return slopes;
 }
 
 } // namespace yol

@@ -398,7 +398,7 @@ TEST_F(CgnsBlocks, HaveTheGradientsOfAWholeMeshAtTheirSides) {
     }
 }
 
-// The heat flows from a block of a steep slope into one of a flat one.
+// The heat flows from a block of a steep slope into one of a flat one. Within one solid it hardly changes.
 TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
     struct Way {
         const char* name;
@@ -406,9 +406,6 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         std::array<const char*, 2> families;
         bool hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown = true;
     };
-    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
-                             return x < 3 ? 10 * x : 27 + x;
-                         }};
     for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown] :
          {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
           {"fluids that conduct differently", {false, false}, {"", ""}, false, true, false},
@@ -422,9 +419,14 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
           {"one solid", {true, true}, {"Steel", "Steel"}, false, true, true}})
         for (const bool isUnstructured : {false, true}) {
             SCOPED_TRACE(name);
-            BlockGrid blocks = grid;
-            blocks.isUnstructured = isUnstructured;
-            Nodes zones = blocks.makeZones();
+            const bool isOneSolid = haveOneSlope && areSolid[0];
+            const double behind = isOneSolid ? 9 : 1;
+            Nodes zones =
+                BlockGrid{.blocks = {2, 1, 1},
+                          .cells = {3, 3, 3},
+                          .pressure = [&](double x, double, double) { return x < 3 ? 10 * x : 30 + behind * (x - 3); },
+                          .isUnstructured = isUnstructured}
+                    .makeZones();
             for (const size_t side : {0u, 1u}) {
                 for (Node& part : zones[side].children) {
                     if (part.label == "FlowSolution_t") {
@@ -460,8 +462,8 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
             const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
-                                            : haveOneSlope && areSolid[0]
-                                                ? std::set<long>{2775}
+                                            : isOneSolid
+                                                ? std::set<long>{2975}
                                                 : std::set<long>{3000}; // the heat is the same, and a flow goes on
             EXPECT_EQ(temperatures, expected);
             std::set<long> onSides;
