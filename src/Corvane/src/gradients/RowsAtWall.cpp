@@ -394,16 +394,22 @@ bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
     return doubt * timesteps > little * little * whole.moved;
 }
 
-// Over thick cells a turbulent flow that rests on the wall seems to keep more than half of its speed there.
+// Over thick cells a turbulent flow that rests on the wall seems to keep half to nine tenths of its speed there.
+double RowsAtWall::ProofOverTime::findNeeded() const {
+    constexpr double most = 0.92;
+    const double onWall = whole.moved + whole.scatter;
+    const bool isLeftBehind = onWall > near * near * whole.beside && onWall < most * most * whole.beside;
+    return isLeftBehind ? leftBehind : certain;
+}
+
 bool RowsAtWall::ProofOverTime::isCertain() const {
-    const bool isLeftBehind = whole.moved > near * near * whole.beside && whole.moved < whole.beside;
-    return whole.isCertain(isLeftBehind ? leftBehind : certain) || across.isCertain(straight);
+    return whole.isCertain(findNeeded()) || across.isCertain(straight);
 }
 
 // Where the flow slips along a wall, its speed there may be another at each place, as around a cylinder.
 bool RowsAtWall::ProofOverTime::mayRest() const {
-    const double onWall = whole.moved + whole.scatter;
-    const bool slips = onWall > leftBehind * leftBehind * whole.errorsOfEach && onWall > slight * slight * whole.beside;
+    const double onWall = whole.moved + whole.scatter, needed = findNeeded();
+    const bool slips = onWall > needed * needed * whole.errorsOfEach && onWall > slight * slight * whole.beside;
     return !isCertain() && !slips && whole.moved <= whole.beside;
 }
 

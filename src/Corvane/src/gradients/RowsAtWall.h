@@ -77,6 +77,7 @@ class RowsAtWall {
     struct ProofOverTime {
         Proof whole, across; // the latter: beside a stronger flow
         int timesteps = 0;
+        double findNeeded() const; // to be certain, in errors
         bool isCertain() const;
         bool mayRest() const;                                                        // the flow on the wall
         bool isMuch(double doubt) const;                                             // see Contact
