@@ -538,6 +538,30 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
         }
 }
 
+// A turbulent flow over cells as thick as for a wall function: the slope on the wall is that up to the first centres,
+// and over the whole mesh the slopes add up to the speed at its end.
+TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
+    constexpr double height = 0.1, cell = height * radius, whole = 8 * cell;
+    const auto speed = [](double depth) { return std::cbrt(depth / whole); };
+    for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
+        SCOPED_TRACE(shape);
+        const Layers layers{.height = height,
+                            .ratio = height,
+                            .shape = shape,
+                            .isInCells = true,
+                            .isFlat = true,
+                            .growth = 1,
+                            .speed = speed};
+        open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        const double onWall = speed(depth * cell) / (depth * cell);
+        for (const char* variable : {"-Slope Y", "abs(Velocity.Curl Z)"}) {
+            EXPECT_NEAR(calculate("areaAve", "Wall", variable), onWall, 0.01 * onWall) << variable;
+            EXPECT_NEAR(calculate("volumeAve", "Pipe", variable) * whole, 1, 0.06) << variable;
+        }
+    }
+}
+
 // Rounded places leave the centres of a section's cells a little before and behind its plane.
 TEST_F(WallGradients, HoldInSectionsThatLeanAgainstTheAxes) {
     constexpr double height = 0.01, cell = height * radius, angle = 0.5;
