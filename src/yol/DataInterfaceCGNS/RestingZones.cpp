@@ -314,9 +314,12 @@ RestingZones::Material RestingZones::findMaterial(size_t zone, const std::vector
 // A gas under high pressure may be as heavy as cork. It has the density that belongs to its pressure and temperature.
 bool RestingZones::isOneGas(size_t zone, size_t flowing) {
     constexpr float real = 1.2f; // as steam that is about to condense
-    const Range &own = gasConstantIn(zone), &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
+    const Range& own = gasConstantIn(zone);
+    if (!own.isValid) // as in most solids: the flow needn't be read for them
+        return false;
+    const Range &ofFlow = gasConstantIn(flowing), &density = densities_[flowing];
     const bool isGasFlow = ofFlow.isValid && 2 * span(ofFlow) / ofFlow.min < span(density) / density.min;
-    return isGasFlow && own.isValid && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
+    return isGasFlow && own.max < real * ofFlow.max && own.min * real > ofFlow.min;
 }
 
 bool RestingZones::isOtherConductor(size_t zone, size_t flowing) {
@@ -351,6 +354,18 @@ bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
     return hasThatOfFlow;
 }
 
+// With the pressure that a solver gives to all solids, as a plastic housing around copper.
+bool RestingZones::isFilledLikeMetal(size_t zone) {
+    for (const std::string& field : variables_.pressures())
+        for (size_t z = 0; z < densities_.size(); ++z)
+            if (isMetalByDensity(z)) {
+                const Range &own = rangeIn(zone, field), &ofMetal = rangeIn(z, field);
+                if (own.isValid && ofMetal.isValid && own.min == ofMetal.min && own.max == ofMetal.max)
+                    return true;
+            }
+    return false;
+}
+
 RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {
     std::set<Meeting> meetings;
     for (size_t z = 0; z < flows.size(); ++z)
@@ -363,7 +378,9 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
     const int signs = countSigns(zone, material, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
-    if ((signs == 0 && material == Material::other) || (signs < 2 && meetings.contains(Meeting::varies)))
+    if (signs == 0 && material == Material::other)
+        return isFilledLikeMetal(zone) ? Flow::None : flows[zone];
+    if (signs < 2 && meetings.contains(Meeting::varies))
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))
         return Flow::Some;

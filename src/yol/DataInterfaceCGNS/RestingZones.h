@@ -18,7 +18,8 @@ namespace yol {
 //     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
 //                                                                     with the density of a flow, as behind a valve
 //     another density than all flows, or the same and another
-//     conductivity                                                    in doubt, but for one of the next signs
+//     conductivity                                                    metal if such a zone has the same pressure; in
+//                                                                     doubt, but for one of the next signs
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
 //     density like that of a flow, or that its gas would have here    fluid
@@ -68,6 +69,7 @@ class RestingZones {
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
     bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);
+    bool isFilledLikeMetal(size_t zone);
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, Material material, const std::vector<Flow>& flows);
     Flow weigh(size_t zone, const std::vector<Flow>& flows);

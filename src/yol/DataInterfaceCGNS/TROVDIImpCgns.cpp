@@ -401,7 +401,10 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
 
 std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const std::string& boundary) const {
     const auto known = boundaries_.find(boundary);
-    if (known == boundaries_.end() || known->second.type != "WALL")
+    const std::string type = known == boundaries_.end() ? "" : known->second.type;
+    // What comes in may change over time, and the file tells it once.
+    const bool isKept = type == "INLET" && quantity == "Temperature" && !isTransientCase();
+    if (type != "WALL" && !isKept)
         return std::nullopt;
     const UnitDimensions dimensions = quantity == "Temperature" ? temperature() : velocity();
     std::set<float> given;

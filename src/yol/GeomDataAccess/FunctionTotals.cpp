@@ -23,6 +23,7 @@
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <array>
 #include <cfloat>
 #include <cmath>
 
@@ -93,17 +94,19 @@ bool isLackedByResults(const std::string& variable, const std::string& domain) {
            !TROVDI::instance()->hasVariable(variable, domain);
 }
 
-void warnOfPressureAtRest(const LocatorCall& call, const std::set<std::string>& domains) {
+void warnOfRestingDomains(const LocatorCall& call, const std::set<std::string>& domains) {
     const std::string names = StringUtilities::vectorToString({domains.begin(), domains.end()}, ", ");
-    if (WarningsOnce::isNew("pressure at rest in " + names))
-        warn(UserMsg("'%1' counts the pressure in '%2', where nothing moves and the results don't tell a fluid from a "
-                     "solid. If it is a solid, take the other domains alone.")
-                 .arg(call.function)
-                 .arg(names));
+    if (WarningsOnce::isNew("at rest: " + names))
+        warn(
+            UserMsg("'%1' counts '%2' as well, where nothing flows and the results don't tell a fluid from a solid. If "
+                    "it is a solid, take the other domains alone.")
+                .arg(call.function)
+                .arg(names));
 }
 
-bool isPressure(const std::string& variable) {
-    return NameParseUtilities::hasWord(variable, "pressure");
+bool isOfFluids(const std::string& variable) {
+    return std::ranges::any_of(std::array{"pressure", "velocity", "turbulence"},
+                               [&](const char* word) { return NameParseUtilities::hasWord(variable, word); });
 }
 
 // The first that has no value at any of the points. Where each of them has some, the formula has none.
@@ -222,8 +225,8 @@ void FunctionTotals::add(Geometry& whole) {
     const size_t known = addPoints(program, *points, *part);
     if (known == 0 && points->size() > 0 && call_.function != "probe") // who asks at a point sees that nothing is there
         noteAbsent(findUndefined(variables, *points, value_), *part);
-    if (known > 0 && std::ranges::any_of(variables, isPressure))
-        notePressure(*part);
+    if (known > 0 && std::ranges::any_of(variables, isOfFluids))
+        noteWhetherItFlows(*part);
     for (const LackFinder find : lackFinders)
         if (const std::string lacking = find(*part, variables); !lacking.empty())
             noteLeftOut(lacking, *part);
@@ -245,12 +248,12 @@ void FunctionTotals::noteLeftOut(const std::string& variable, const Geometry& pa
     leftOut_[variable].insert(ZAQPath(PointsOfGeometry::findHomeDomain(part)).getLastName());
 }
 
-void FunctionTotals::notePressure(const Geometry& part) {
+void FunctionTotals::noteWhetherItFlows(const Geometry& part) {
     const std::string domain = PointsOfGeometry::findHomeDomain(part);
     if (!mayBeSolid(domain))
-        isPressureOfFlow_ = true;
+        flowsSomewhere_ = true;
     else if (!isSolid(domain))
-        pressuresAtRest_.insert(ZAQPath(domain).getLastName());
+        restingDomains_.insert(ZAQPath(domain).getLastName());
 }
 
 void FunctionTotals::tellWhatIsMissing(bool isNothing) const {
@@ -267,8 +270,8 @@ Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
         countJoinedPointsOnce(parts_, value_, totals_);
     const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
     tellWhatIsMissing(isNothing);
-    if (isPressureOfFlow_ && !pressuresAtRest_.empty())
-        warnOfPressureAtRest(call_, pressuresAtRest_);
+    if (flowsSomewhere_ && !restingDomains_.empty())
+        warnOfRestingDomains(call_, restingDomains_);
     if (doWeightsCancel())
         warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
     else

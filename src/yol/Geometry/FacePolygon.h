@@ -47,6 +47,15 @@ class FacePolygon {
             sum += fan(i);
         return sum * 0.5;
     }
+    // False for one that has collapsed into a line or a point, as the sides of blocks do on their axis. Its nodes may
+    // lie a little apart by rounding.
+    bool hasArea() const {
+        constexpr double rounding = 1e-8; // narrower than any layer of cells
+        double square = 0;
+        for (size_t i = 0; i < size_; ++i)
+            square = std::max(square, (corners_[i] - mean_).dot(corners_[i] - mean_));
+        return areaVector().length() > rounding * square;
+    }
     // Where the value of a face belongs: the mean of the corners lies elsewhere when sides are tapered, or when some
     // corners stand within them.
     TripletD centreOfArea() const {

@@ -144,11 +144,14 @@ double getRange(const FloatYOLVector& values) {
 // parts above and below. A side that lies on the level belongs to the line where any of its faces leaves the level.
 class LevelLines {
   public:
-    LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels)
+    LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
+               const SurfaceOps::Range* ofBands = nullptr)
         : surface_(surface), levels_(levels), range_(getRange(values)), cutter_(surface, values, levels),
-          points_(PointNumbers::toleranceIn(surface.getExtents())) {
+          points_(PointNumbers::toleranceIn(surface.getExtents())), isEnd_(values.size()) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
         leaveOutCoveredSides();
+        if (ofBands && !sides_.empty())
+            cutter_.forFaces([&](std::span<const int> corners, int, int) { leaveOutRimWithinBand(corners, *ofBands); });
         for (const auto& [ends, side] : sides_)
             if (side.faces > 0)
                 addLine(side.from, side.to, side.level, side.normal);
@@ -169,6 +172,7 @@ class LevelLines {
     };
     struct Side {
         int faces = 0;                         // that leave the level here
+        bool isBelow = false;                  // the first of them
         LevelCutter::Place from = {}, to = {}; // of the first
         int level = 0;
         Triplet normal = {}; // of the first
@@ -184,8 +188,13 @@ class LevelLines {
         if (first < end)
             normal_ = getNormal(corners, surface_.getVertices());
         for (auto level = first; level != end; ++level)
-            if (const double noise = getNoise(*level); *level - low.value > noise || high.value - *level > noise)
+            if (!isEven(low.value, high.value, *level))
                 addPiece(places, static_cast<int>(level - levels_.begin()));
+    }
+
+    bool isEven(float low, float high, float level) const {
+        const double noise = getNoise(level);
+        return level - low <= noise && high - level <= noise;
     }
 
     // No line runs where the values are even but for this, at the level itself. Where all of them differ by little, as
@@ -203,12 +212,11 @@ class LevelLines {
         }
         corners_.erase(std::unique(corners_.begin(), corners_.end()), corners_.end());
         const Corner *from = nullptr, *to = nullptr;
-        bool isBelow = false;
+        const bool isBelow = std::ranges::any_of(corners_, [](const Corner& corner) { return corner.above < 0; });
         for (size_t i = 0; i < corners_.size(); ++i) {
             const Corner &corner = corners_[i], &next = corners_[i + 1 < corners_.size() ? i + 1 : 0];
-            isBelow |= corner.above < 0;
             if (corner.above == 0 && next.above == 0)
-                addSide(corner, next, level);
+                addSide(corner, next, level, isBelow);
             else if (corner.above == 0 && next.above > 0)
                 from = &corner;
             else if (corner.above > 0 && next.above == 0)
@@ -223,6 +231,7 @@ class LevelLines {
     Corner findCorner(const LevelCutter::Place& place) {
         if (place.from != place.to)
             return {0, surface_.getNumVertices() + cutter_.add(place), place};
+        isEnd_[static_cast<size_t>(place.from)] = 1;
         const size_t number = points_.number(surface_.getVertices()[static_cast<size_t>(place.from)]);
         if (number == vertices_.size())
             vertices_.emplace_back();
@@ -241,11 +250,12 @@ class LevelLines {
         return {0, meeting, {own, own, 0, 0, 0}};
     }
 
-    void addSide(const Corner& from, const Corner& to, int level) {
+    void addSide(const Corner& from, const Corner& to, int level, bool isBelow) {
         if (from.meeting == to.meeting)
             return;
         Side& side = sides_[std::minmax(from.meeting, to.meeting)];
         if (++side.faces == 1) {
+            side.isBelow = isBelow;
             side.from = from.own;
             side.to = to.own;
             side.level = level;
@@ -291,6 +301,26 @@ class LevelLines {
         return nodes;
     }
 
+    // A face that lies on a level as a whole may have a neighbour that leaves it within the same band: no line runs
+    // there. The even flow before a shock ends nowhere, it is chance how far its values are those of a level.
+    void leaveOutRimWithinBand(std::span<const int> corners, const SurfaceOps::Range& ofAll) {
+        const auto [low, high] =
+            std::ranges::minmax(corners | std::views::transform([&](int v) { return cutter_.valueAt(v); }));
+        const auto level = std::ranges::lower_bound(levels_, low);
+        if (level == levels_.end() || !isEven(low, high, *level))
+            return;
+        const bool isBelow = SurfaceOps::findBand(levels_, *level, ofAll) <= level - levels_.begin();
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const int from = corners[i], to = corners[i + 1 < corners.size() ? i + 1 : 0];
+            if (!isEnd_[static_cast<size_t>(from)] || !isEnd_[static_cast<size_t>(to)])
+                continue;
+            const auto side = sides_.find(
+                std::minmax(findCorner({from, from, 0, 0, 0}).meeting, findCorner({to, to, 0, 0, 0}).meeting));
+            if (side != sides_.end() && side->second.faces == 1 && side->second.isBelow == isBelow)
+                side->second.faces = 0;
+        }
+    }
+
     void addLine(const LevelCutter::Place& from, const LevelCutter::Place& to, int level, const Triplet& normal) {
         cutter_.result().addLine(cutter_.add(from), cutter_.add(to), normal);
         levelOfLine_.push_back(level);
@@ -304,6 +334,7 @@ class LevelLines {
     Triplet normal_;                         // of the face
     PointNumbers points_;                    // on a level
     std::vector<std::vector<int>> vertices_; // of the surface, by their place
+    std::vector<uint8_t> isEnd_;             // for each vertex of the surface: a face leaves a level there
     std::map<int, TripletD> places_;         // by Corner::meeting
     std::map<std::pair<int, int>, Side> sides_;
     std::vector<int> levelOfLine_;
@@ -362,22 +393,25 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
     return cutter.result().finish();
 }
 
-int SurfaceOps::findBand(const std::vector<float>& levels, float value) {
+int SurfaceOps::findBand(const std::vector<float>& levels, float value, const Range& ofAll) {
     const auto above = std::ranges::upper_bound(levels, value);
-    const bool isLast = above == levels.end() && levels.size() > 1 && value == levels.back();
-    return static_cast<int>(above - levels.begin()) - isLast;
+    const bool isOnLevel = above != levels.begin() && above[-1] == value,
+               isLast = above == levels.end() && levels.size() > 1,
+               isGreatest = value > ofAll.low && value >= ofAll.high;
+    return static_cast<int>(above - levels.begin()) - (isOnLevel && (isLast || isGreatest));
 }
 
 std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const FloatYOLVector& values,
-                                            const std::vector<float>& levels, std::vector<int>& bandOfFace) {
+                                            const std::vector<float>& levels, const Range& ofAll,
+                                            std::vector<int>& bandOfFace) {
     LevelCutter cutter(surface, values, levels);
     std::vector<int> bandOfAdded;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
-        const auto first = static_cast<size_t>(findBand(levels, low->value));
-        auto last = static_cast<size_t>(findBand(levels, high->value));
+        const auto first = static_cast<size_t>(findBand(levels, low->value, ofAll));
+        auto last = static_cast<size_t>(findBand(levels, high->value, ofAll));
         if (last > first && levels[last - 1] == high->value)
             --last; // it only touches the next band
         for (size_t band = first; band <= last; ++band) {
@@ -396,8 +430,9 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
 }
 
 std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const FloatYOLVector& values,
-                                                 const std::vector<float>& levels, std::vector<int>& levelOfSegment) {
-    LevelLines lines(surface, values, levels);
+                                                 const std::vector<float>& levels, const Range& ofAll,
+                                                 std::vector<int>& levelOfSegment) {
+    LevelLines lines(surface, values, levels, &ofAll);
     levelOfSegment = lines.getLevels();
     return lines.finish();
 }

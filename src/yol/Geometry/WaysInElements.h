@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/RowThroughElement.h"
+#include "yol/Geometry/StepsOverSides.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +33,11 @@ class WaysInElements {
         };
         const auto changeBeside = [&] {
             const Around around = getAround(way);
-            const TripletD change = addUp(around);
+            const auto [overSides, number] = getOverSides(way);
+            const double share = !kind.isFlow ? 1 : overSides.findShare(number, [&](size_t i) {
+                return stepTo(inElement(around.elements[i]));
+            });
+            const TripletD change = addUp(around) * share;
             const double length = change.length();
             if (!(length > 0))
                 return TripletD();
@@ -66,6 +71,8 @@ class WaysInElements {
     virtual Around getAround(size_t way) const = 0;                // what tells of the rest of the way
     virtual std::span<const int> getNodes(size_t way) const = 0;   // of the element itself
 
+    // Of the element, by those that getAround gives; and its number there.
+    virtual std::pair<const StepsOverSides&, size_t> getOverSides(size_t way) const = 0;
     virtual bool leadsToWall(size_t way) const = 0;
     // Where it leads out through an opening or a joint, a quantity goes on changing as it does on the same way among
     // the elements behind, and before that. Empty elsewhere, and where there is a row.

@@ -16,19 +16,40 @@ static Eigen::Matrix3d toSpread(Eigen::Matrix3Xd& places) {
     return places * places.transpose();
 }
 
-std::vector<float> findWeightsOfWay(const TripletD& way, std::span<const TripletD> places,
-                                    std::span<const TripletD> corners) {
+// Of each place, for each of the ways; empty when nothing can be told.
+template <class Ways>
+static Eigen::Matrix<float, Eigen::Dynamic, Ways::ColsAtCompileTime>
+findWeights(const Ways& ways, std::span<const TripletD> places, std::span<const TripletD> corners) {
     constexpr double flat = 1e-3; // a single layer tells nothing across it
     Eigen::Matrix3Xd own = toMatrix(corners);
     const Eigen::LLT<Eigen::Matrix3d> size(toSpread(own));
     Eigen::Matrix3Xd around = size.matrixL().solve(toMatrix(places));
     const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> axes(toSpread(around));
-    Eigen::Vector3d slopes =
-        axes.eigenvectors().transpose() * size.matrixL().solve(Eigen::Vector3d(way[0], way[1], way[2]));
+    Ways slopes = axes.eigenvectors().transpose() * size.matrixL().solve(ways);
     for (Eigen::Index c = 0; c < 3; ++c)
-        slopes[c] = axes.eigenvalues()[c] > flat ? slopes[c] / axes.eigenvalues()[c] : 0;
-    const Eigen::VectorXf weights = (around.transpose() * (axes.eigenvectors() * slopes)).cast<float>();
-    return weights.allFinite() ? std::vector<float>(weights.begin(), weights.end()) : std::vector<float>();
+        if (axes.eigenvalues()[c] > flat)
+            slopes.row(c) /= axes.eigenvalues()[c];
+        else
+            slopes.row(c).setZero();
+    Eigen::Matrix<float, Eigen::Dynamic, Ways::ColsAtCompileTime> weights =
+        (around.transpose() * (axes.eigenvectors() * slopes)).template cast<float>();
+    if (!weights.allFinite())
+        weights.resize(0, Ways::ColsAtCompileTime);
+    return weights;
+}
+
+std::vector<float> findWeightsOfWay(const TripletD& way, std::span<const TripletD> places,
+                                    std::span<const TripletD> corners) {
+    const Eigen::VectorXf weights = findWeights(Eigen::Vector3d(way[0], way[1], way[2]), places, corners);
+    return {weights.begin(), weights.end()};
+}
+
+std::vector<Triplet> findWeightsOfSlopes(std::span<const TripletD> places, std::span<const TripletD> corners) {
+    const auto weights = findWeights(Eigen::Matrix3d(Eigen::Matrix3d::Identity()), places, corners);
+    std::vector<Triplet> slopes;
+    for (Eigen::Index i = 0; i < weights.rows(); ++i)
+        slopes.emplace_back(weights(i, 0), weights(i, 1), weights(i, 2));
+    return slopes;
 }
 
 namespace {

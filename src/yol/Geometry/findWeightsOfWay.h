@@ -13,6 +13,9 @@ namespace yol {
 std::vector<float> findWeightsOfWay(const TripletD& way, std::span<const TripletD> places,
                                     std::span<const TripletD> corners);
 
+// The same for ways of length 1 along x, y and z.
+std::vector<Triplet> findWeightsOfSlopes(std::span<const TripletD> places, std::span<const TripletD> corners);
+
 // The same by the parabola that comes nearest, which has the value in the middle of the element: places and corners
 // count from there. The change on the way includes what the bend alone makes on a second one.
 std::vector<float> findWeightsOfParabola(const TripletD& way, const TripletD& bendOnly,

@@ -94,6 +94,12 @@ inline double findShareOfFront(const TripletD& own, double steepest, const Quant
     return std::min(1., kind.stepOfDensity * (own.length() + steepest) / steepest / considerable);
 }
 
+// How much of the change before it the last one has taken back, as behind the crest of a wave.
+inline double findShareTurned(const RowChanges& changes) {
+    const double before = changes[1].dot(changes[1]);
+    return before > 0 ? std::clamp(-changes[0].dot(changes[1]) / before, 0., 1.) : 0;
+}
+
 // How it changes on to the end. It goes on as a parabola does through three even cells, where those before lie near it,
 // too: beside a front it stays as it is. `hasNext`: other cells follow. Up to these a flow may well change at once, as
 // it does beside a wall, and where a thin layer has ended nothing changes any more.
@@ -106,8 +112,9 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     if (!(steepest > 0) || (hasNext && kind.isFlow && isSlight))
         return parabola;
     const bool turnsBack = parabola.dot(changes[1]) < 0;
-    const double smoothness = turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes),
-                 ofFront = turnsBack ? 1 : findShareOfFront(own, steepest, kind); // what has become even stays so
+    const double smoothness = turnsBack ? findSmoothness(changes, parabola.length()) : findSmoothness(changes);
+    const double even = turnsBack ? 1 - findShareTurned(changes) : 0; // what has become even stays so
+    const double ofFront = std::lerp(findShareOfFront(own, steepest, kind), 1., even);
     TripletD further = parabola * (1 - (1 - smoothness) * ofFront);
     if (hasNext)
         further = further * std::min(1., changes[0].length() / steepest / ended);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <Eigen/Eigenvalues>
+#include <limits>
 
 namespace yol {
 
@@ -14,10 +15,17 @@ namespace {
 // warms up.
 using Gain = Eigen::Vector4d;
 
+struct GainOfCell {
+    Gain gain = Gain::Zero();
+    Eigen::Matrix3f rounding = Eigen::Matrix3f::Zero(); // squares and products of what the last digits make of the gain
+};
+
 // Of the cells inside a solid: squares and products of what each gains, and of its volume.
 class Sums {
   public:
-    void add(const Gain& gain, double volume) {
+    void add(const GainOfCell& cell, double volume) {
+        const Gain& gain = cell.gain;
+        rounding_.topLeftCorner<3, 3>() += cell.rounding.cast<double>();
         gains_ += gain * gain.transpose();
         withVolume_ += gain * volume;
         volume_ += volume * volume;
@@ -27,25 +35,26 @@ class Sums {
     std::optional<Triplet> findRatios() const;
 
   private:
-    // Beside what all of the cells gain by their volume.
-    Eigen::Matrix4d findUneven() const { return gains_ - withVolume_ * withVolume_.transpose() / volume_; }
-    static Gain fit(const Eigen::Matrix4d& uneven);
+    // Beside what all of the cells gain by their volume, and what rounding makes of that. Along its wires a winding
+    // hardly differs by more.
+    Eigen::Matrix4d findUneven() const { return gains_ - withVolume_ * withVolume_.transpose() / volume_ - rounding_; }
+    Gain fit(const Eigen::Matrix4d& uneven) const;
     bool areManyUnlike() const;
 
-    Eigen::Matrix4d gains_ = Eigen::Matrix4d::Zero();
+    Eigen::Matrix4d gains_ = Eigen::Matrix4d::Zero(), rounding_ = Eigen::Matrix4d::Zero();
     Gain withVolume_ = Gain::Zero();
     double volume_ = 0;
     std::vector<double> alike_; // what the cells gain by their volume if they conduct alike in all directions
 };
 
 // The ratios with which the cells gain least; 0 along axes on which hardly anything depends.
-Gain Sums::fit(const Eigen::Matrix4d& uneven) {
+Gain Sums::fit(const Eigen::Matrix4d& uneven) const {
     constexpr double clear = 20;       // beside what is left, in squares
     constexpr double hardlyAny = 1e-4; // no solid conducts so much better along one axis than along another
-    const Gain sizes = uneven.diagonal().cwiseSqrt();
+    const Gain sizes = uneven.diagonal().cwiseMax(0).cwiseSqrt();
     std::vector<long> axes;
     for (long axis = 0; axis < sizes.size(); ++axis)
-        if (sizes[axis] > hardlyAny * sizes.maxCoeff())
+        if (sizes[axis] > hardlyAny * sizes.maxCoeff() && uneven(axis, axis) > rounding_(axis, axis))
             axes.push_back(axis);
     while (axes.size() > 1) {
         const Eigen::MatrixXd scaled = uneven(axes, axes).array() / (sizes(axes) * sizes(axes).transpose()).array();
@@ -89,17 +98,22 @@ std::optional<Triplet> Sums::findRatios() const {
     // Where the temperature goes on evenly along an axis, nothing tells the conductivity, and nothing needs it.
     const Gain fitted = fit(uneven), others = (fitted.array() == 0).cast<double>(), ratios = fitted + others;
     const double leftOver = findLeftOver(Gain::Ones());
-    if (leftOver < rounding || !(findLeftOver(fitted) * byFar < leftOver) ||
+    if (leftOver < rounding || uneven.sum() < rounding_.sum() || !(findLeftOver(fitted) * byFar < leftOver) ||
         findSize(others) > negligible * findSize(fitted) || ratios.head<3>().minCoeff() > alike || !areManyUnlike())
         return {};
     return Triplet(float(ratios[0]), float(ratios[1]), float(ratios[2]));
 }
 
-Gain findGain(const CellFlows& inside, size_t cell) {
+GainOfCell findGain(const CellFlows& inside, size_t cell) {
     const SideCells& sides = inside.sides;
-    Gain gain = Gain::Zero();
+    const auto findRounding = [&](size_t i) { // squares of what is lost
+        const float value = inside.values[i], digit = std::nextafter(value, std::numeric_limits<float>::max()) - value;
+        return digit * digit / 12;
+    };
+    GainOfCell all;
     if (!inside.stored.empty())
-        gain[3] = -double(inside.stored[cell] * sides.cells[cell].volume);
+        all.gain[3] = -double(inside.stored[cell] * sides.cells[cell].volume);
+    Eigen::Vector3f ofOwn = Eigen::Vector3f::Zero();
     for (const SideCells::Link& link : sides.linksOf(cell)) {
         const auto own = double(inside.conductivities[cell]), other = double(inside.conductivities[link.cell]),
                    inOwn = double(link.inOwn), conductivity = 1 / (inOwn / own + (1 - inOwn) / other),
@@ -108,15 +122,21 @@ Gain findGain(const CellFlows& inside, size_t cell) {
             beside = TripletD(inside.slopes[cell]) * (1 - inOwn) +
                      sides.turnFrom(link, TripletD(inside.slopes[link.cell])) * inOwn,
             slope = beside + way * ((difference - beside.dot(way)) / way.dot(way));
-        for (size_t axis = 0; axis < 3; ++axis)
-            gain[long(axis)] += conductivity * area[axis] * slope[axis];
+        Eigen::Vector3f byDifference;
+        for (size_t axis = 0; axis < 3; ++axis) {
+            all.gain[long(axis)] += conductivity * area[axis] * slope[axis];
+            byDifference[long(axis)] = float(conductivity * area[axis] * way[axis] / way.dot(way));
+        }
+        ofOwn += byDifference;
+        all.rounding += byDifference * byDifference.transpose() * findRounding(link.cell);
     }
-    return gain;
+    all.rounding += ofOwn * ofOwn.transpose() * findRounding(cell);
+    return all;
 }
 
 std::vector<Sums> addUp(const CellFlows& inside) {
     const SideCells& sides = inside.sides;
-    std::vector<Gain> gains(sides.balanced - sides.atSides);
+    std::vector<GainOfCell> gains(sides.balanced - sides.atSides);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             gains[i] = findGain(inside, sides.atSides + i);
@@ -131,7 +151,7 @@ std::vector<Sums> addUp(const CellFlows& inside) {
     for (size_t i = 0; i < gains.size(); ++i)
         if (const size_t cell = sides.atSides + i; sides.isKnown(cell) && !isFin(sides.cells[cell]) &&
                                                    inside.isConducting[cell] && !isToldByFile(cell) &&
-                                                   gains[i].allFinite())
+                                                   gains[i].gain.allFinite())
             sums[sides.cells[cell].mesh].add(gains[i], double(sides.cells[cell].volume));
     return sums;
 }

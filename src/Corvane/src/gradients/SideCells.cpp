@@ -109,6 +109,8 @@ class SideCells::Builder {
         bool isComplete = true;
         for (int side = 0; side < element.getNumFaces(); ++side) {
             const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
+            if (!face.hasArea())
+                continue;
             const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
             const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part,
                                  uint32_t turn = Turns::none) {
@@ -118,7 +120,10 @@ class SideCells::Builder {
                 } else
                     isComplete = false;
             };
-            if (const EndOfRow other = findBeyond({element, cell.element, side}, around); other.element) {
+            EndOfRow other = findBeyond({element, cell.element, side}, around);
+            while (other.element && isWithoutHeight(other, vertices))
+                other = findNextInRow(other, around);
+            if (other.element) {
                 add(cell.mesh, other.number, wayToCentre(other.element, vertices, origin), 1);
                 continue;
             }
@@ -155,6 +160,15 @@ class SideCells::Builder {
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
         cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
         return found;
+    }
+
+    // Mesh generators leave some layers so: heat passes them at once.
+    static bool isWithoutHeight(const EndOfRow& cell, const TripletYOLVector& vertices) {
+        const int opposite = findOppositeSide(cell);
+        const auto middleOf = [&](int side) {
+            return FacePolygon(cell.element.getFace(side), cell.element.getVertices(), vertices.data()).mean();
+        };
+        return opposite >= 0 && middleOf(opposite) == middleOf(cell.side);
     }
 
     // From the middle of a periodic side to that of the cell behind it.

@@ -84,27 +84,6 @@ class CellsOfSolid {
                 return;
     }
 
-    // Solvers find the slopes in other ways, and their cells balance by these. What a cell gains or lacks by ours,
-    // beside what all of them make, is a temperature a little off: it's far less than that differs from cell to cell.
-    void balance() {
-        constexpr double part = 0.7; // the next ones change, too
-        ScratchList<Balance> balances(cells_.size());
-        forCells(given_.mesh, [&](uint32_t i, const Shape& cell) { balances[i] = findBalance(i, cell); });
-        const auto [gain, volume] = addUp(balances.size(), [&](size_t i) {
-            return std::isfinite(balances[i].gain) ? std::pair(balances[i].gain, balances[i].volume)
-                                                   : std::pair(0., 0.);
-        });
-        parallelFor(cells_.size(), 1 << 14, [&, common = gain / volume](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const Balance& own = balances[i];
-                const double change = part * (own.gain - common * own.volume) / own.conductance;
-                if (std::isfinite(change))
-                    cells_[i].value += change;
-            }
-        });
-        fit(true);
-    }
-
     // Of what flows through the faces; of the slopes at the nodes where one isn't known.
     TripletYOLVector findMeans() const {
         return findInAll([&](uint32_t i, const Shape& cell) {
@@ -134,9 +113,6 @@ class CellsOfSolid {
         double outwards = 0;   // the slope there, on an outer one
         double part = 1;       // of what the temperature changes by to the next cell, up to the side
         TripletD besideNext{}; // as above, from the middle of the next cell
-    };
-    struct Balance {
-        double gain, conductance, volume; // the second: into all cells beyond
     };
 
     void forSides(uint32_t number, const Shape& cell, auto visit) const {
@@ -230,18 +206,6 @@ class CellsOfSolid {
         return change * side.part / side.across;
     }
 
-    Balance findBalance(uint32_t number, const Shape& cell) const {
-        Balance balance{};
-        forSides(number, cell, [&](const Side& side) {
-            const double conductance = side.size * side.heat.conductivity;
-            balance.gain += findSlopeAcross(number, side) * conductance;
-            balance.volume += side.across * side.size / 3;
-            if (side.next != none)
-                balance.conductance += conductance * side.part / side.across;
-        });
-        return balance;
-    }
-
     // More may flow through one end of a side than through the other, as the slopes at its corners tell. It's the same
     // from both cells, so that a layer of them still has what flows through it.
     TripletD findUnevenness(uint32_t number, const Shape& cell, const Side& side) const {
@@ -288,11 +252,8 @@ TripletYOLVector findSlopesInCells(const TemperatureInSolid& temperature) {
     CellsOfSolid cells(temperature);
     if (cells.areSplitAtContacts())
         return cells.findMeansAtNodes();
-    if (!cells.areSquare()) {
+    if (!cells.areSquare())
         cells.settle();
-        if (temperature.conductivityIn)
-            cells.balance();
-    }
     return cells.findMeans();
 }
 

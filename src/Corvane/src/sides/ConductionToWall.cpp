@@ -85,33 +85,29 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
     return row;
 }
 
-// Where the mesh ends on one side, as much may leave there as comes from the opposite one: such a pair doesn't count.
+// In pairs on opposite sides, so that nothing comes from a slope along the wall. Where the mesh ends on one side, as
+// much may leave there as comes from the other.
 ConductionToWall::Besides ConductionToWall::findBesides(const DomainGeometry& mesh, const ElementsAround& around,
                                                         const EndOfRow& end, int behind) {
     const TripletYOLVector& vertices = mesh.getVertices();
-    std::array<EndOfRow, 6> beyond;
-    const int sides = end.element.getNumFaces();
-    if (sides > int(beyond.size()))
-        return {};
-    bool isAround = true;
-    for (int side = 0; side < sides; ++side)
-        if (side != end.side && side != behind) {
-            beyond[size_t(side)] = findBeyond({end.element, end.number, side}, around);
-            isAround = isAround && beyond[size_t(side)].element;
-        }
     Besides besides;
-    for (int side = 0; side < sides; ++side) {
-        const EndOfRow& other = beyond[size_t(side)];
-        if (!other.element)
-            continue;
-        const int opposite = findOppositeSide({end.element, end.number, side}); // none in prisms
-        if (opposite < 0 ? !isAround : !beyond[size_t(opposite)].element)
-            continue;
+    const auto add = [&](int side, const Shape& other, uint32_t number) {
         const FacePolygon between = polygonOf(end.element, side, vertices);
         const TripletD middle = between.centreOfArea(), area = between.areaVector(),
-                       way = wayToCentre(other.element, vertices, middle) - wayToCentre(end.element, vertices, middle);
+                       way = wayToCentre(other, vertices, middle) - wayToCentre(end.element, vertices, middle);
         besides.cells[besides.count++] = {
-            other.number, Triplet(TripletD(area[0] * way[0], area[1] * way[1], area[2] * way[2]) * (1 / way.dot(way)))};
+            number, Triplet(TripletD(area[0] * way[0], area[1] * way[1], area[2] * way[2]) * (1 / way.dot(way)))};
+    };
+    for (int side = 0; side < end.element.getNumFaces() && besides.count < besides.cells.size(); ++side) {
+        const int opposite = findOppositeSide({end.element, end.number, side}); // none in prisms
+        if (side == end.side || side == behind || opposite < side)
+            continue;
+        const EndOfRow one = findBeyond({end.element, end.number, side}, around),
+                       other = findBeyond({end.element, end.number, opposite}, around);
+        if (one.element && other.element) {
+            add(side, one.element, one.number);
+            add(opposite, other.element, other.number);
+        }
     }
     return besides;
 }

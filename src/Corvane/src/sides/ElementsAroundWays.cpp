@@ -11,8 +11,6 @@
 
 namespace yol {
 
-static constexpr size_t grain = 1 << 9;
-
 OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     const DomainGeometry& original = mesh.getOriginal(); // which has the face sets of a moved copy, too
     const NumberedElements elements(original);
@@ -131,6 +129,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
         std::vector<RowThroughElement> rows;
     };
     std::vector<Block> blocks((elements.size() + grain - 1) / grain);
+    overSides_.resize(blocks.size());
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
         NeighbourWeights neighbours(vertices, around);
@@ -152,7 +151,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
                 numbersOfRows_[i] = int(block.rows.size());
                 block.rows.push_back(*row);
             }
-            std::vector<float> weights = neighbours.find(element, way);
+            std::vector<float> weights = neighbours.find(ahead, way, overSides_[begin / grain]);
             block.around.push(neighbours.getElements(), weights);
             const bool areMoreWanted = leadsOut && !leadToWall_[i] && numbersOfRows_[i] < 0;
             for (const int rows : {1, 2}) {

@@ -25,6 +25,8 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
+#include <map>
+
 namespace yol {
 
 Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable, VarType type,
@@ -112,6 +114,30 @@ void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, 
     }
 }
 
+std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable) const {
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    if (variable.getName() != "Temperature" || !mesh || !results)
+        return {};
+    std::map<int, float> ofFaceSets;
+    const std::string& domain = mesh->getNameInFile();
+    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries) {
+        const bool isInlet = results->getBoundaryInfoMap().at(boundary).type == "INLET";
+        const std::string given = isInlet ? results->getSetting("Temperature at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results->getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    ofFaceSets[faceSet] = std::stof(given);
+    }
+    std::vector<float> onFaces(ofFaceSets.empty() ? 0 : size(), UNDEFINED);
+    for (size_t i = 0; i < onFaces.size(); ++i)
+        if (const auto given = ofFaceSets.find(getPlaces()[i].faceSet); given != ofFaceSets.end())
+            onFaces[i] = given->second;
+    return onFaces;
+}
+
 // What passes a face changes no more along the boundary than on the way to it.
 static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehindFaces::Change>& changes,
                         const std::vector<float>& behind, std::vector<float>& values) {
@@ -134,13 +160,17 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
-    if (surface->means && variable.isVector())
+    if (surface->means && variable.isVector() && !changes.empty())
         keepPassage(*surface->rows, changes, behind, values);
     const size_t components = variable.isVector() ? 3 : 1;
     for (size_t i = 0; i < changes.size() * components; ++i)
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
     balanceInflow(variable, type, surface, values);
+    const std::vector<float> given = findGiven(variable);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i]))
+            values[i] = given[i];
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
@@ -323,6 +353,10 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
+    const std::vector<float> given = findGiven(variable);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i]))
+            further[i] = given[i] - behind[i];
     return further;
 }
 

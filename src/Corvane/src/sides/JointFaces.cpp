@@ -66,6 +66,8 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
                     return;
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
+            if (!polygon.hasArea())
+                return;
             faces.push_back({number, elements.numberOf(face.element), face.side, uint32_t(nodes[0]),
                              findWay(mesh, face, polygon), Triplet(polygon.centreOfArea()), isWall,
                              makeFaceKey(points)});

@@ -30,6 +30,36 @@ std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) 
     return weigh(element, way);
 }
 
+std::vector<float> NeighbourWeights::find(const EndOfRow& ahead, const Triplet& way, StepsOverSides& steps) {
+    if (ahead.side < 0 || findOppositeSide(ahead) >= 0) {
+        steps.push({}, {});
+        return find(ahead.number, way);
+    }
+    collectAround(ahead.number);
+    const std::vector<Triplet> slopes = weighSlopes(ahead.number);
+    std::vector<float> weights;
+    for (const Triplet& slope : slopes)
+        weights.push_back(float(TripletD(slope).dot(TripletD(way))));
+    steps.push(slopes, slopes.empty() ? std::vector<StepsOverSides::Side>() : findSides(ahead.number));
+    return weights;
+}
+
+std::vector<StepsOverSides::Side> NeighbourWeights::findSides(uint32_t element) const {
+    const Shape own = around_[element];
+    const TripletD from(vertices_[size_t(nodesOf(own)[0])]), middle = wayToCentre(own, vertices_, from);
+    std::vector<StepsOverSides::Side> sides;
+    for (int side = 0; side < own.getNumFaces(); ++side) {
+        const EndOfRow beyond = findBeyond({own, element, side}, around_);
+        const auto position = std::ranges::find(elements_, beyond.number);
+        const TripletD area(own.getAreaVectorForFace(side, vertices_));
+        if (beyond.element && position != elements_.end() && area.length() > 0)
+            sides.push_back({size_t(position - elements_.begin()),
+                             Triplet(wayToCentre(beyond.element, vertices_, from) - middle),
+                             Triplet(area / std::sqrt(area.length()))});
+    }
+    return sides;
+}
+
 static std::vector<int> nodesOn(const Shape& element, int side) {
     std::vector<int> nodes;
     for (const LocalNode node : element.getFace(side))
@@ -91,20 +121,35 @@ void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t ele
     });
 }
 
-std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
+// In a layer that may be bent: how far it is along that.
+static TripletD findPartInLayer(const std::optional<TurnedPrism>& layer, const TripletD& way) {
+    return layer ? way - layer->axis * (way.dot(layer->axis) / layer->axis.dot(layer->axis)) : way;
+}
+
+std::optional<TurnedPrism> NeighbourWeights::placeAll(uint32_t element) {
     const std::span<const int> nodes = nodesOf(around_[element]);
     const TripletD from(vertices_[size_t(nodes[0])]); // thin elements may lie far from the origin
     corners_.clear();
     for (const int node : nodes)
         corners_.push_back(TripletD(vertices_[size_t(node)]) - from);
     const std::optional<TurnedPrism> layer = findLayer(element);
-    const auto inLayer = [&](const TripletD& place) { // it may be bent
-        return layer ? place - layer->axis * (place.dot(layer->axis) / layer->axis.dot(layer->axis)) : place;
-    };
     middles_.clear();
     for (const uint32_t other : elements_)
-        middles_.push_back(inLayer(wayToCentre(around_[other], vertices_, from)));
-    return findWeightsOfWay(inLayer(TripletD(way)), middles_, corners_);
+        middles_.push_back(findPartInLayer(layer, wayToCentre(around_[other], vertices_, from)));
+    return layer;
+}
+
+std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
+    const std::optional<TurnedPrism> layer = placeAll(element);
+    return findWeightsOfWay(findPartInLayer(layer, TripletD(way)), middles_, corners_);
+}
+
+std::vector<Triplet> NeighbourWeights::weighSlopes(uint32_t element) {
+    const std::optional<TurnedPrism> layer = placeAll(element);
+    std::vector<Triplet> slopes = findWeightsOfSlopes(middles_, corners_);
+    for (Triplet& each : slopes)
+        each = Triplet(findPartInLayer(layer, TripletD(each)));
+    return slopes;
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementRows.h"
+#include "yol/Geometry/StepsOverSides.h"
 
 namespace yol {
 
@@ -18,6 +19,9 @@ class NeighbourWeights {
 
     // Gives the weights of getElements(), which add up to 0; none where these tell nothing.
     std::vector<float> find(uint32_t element, const Triplet& way);
+    // The same for one that has a side ahead. Also tells how it differs from those beyond its sides if it stands in no
+    // row that ends there.
+    std::vector<float> find(const EndOfRow& ahead, const Triplet& way, StepsOverSides& steps);
     // Whether the mesh is one element deep behind a side. Then these tell nothing of what changes through it.
     bool isSingleLayer(uint32_t element, int side);
     // Where the way leads out of the mesh through a side: by those alone that lie some rows behind it.
@@ -28,7 +32,10 @@ class NeighbourWeights {
     std::optional<TurnedPrism> findLayer(uint32_t element) const; // none where all around tell
     void collectAround(uint32_t element);
     void collectBehind(const std::vector<int>& nodes, uint32_t element);
+    std::optional<TurnedPrism> placeAll(uint32_t element); // gives its layer
     std::vector<float> weigh(uint32_t element, const Triplet& way);
+    std::vector<Triplet> weighSlopes(uint32_t element);
+    std::vector<StepsOverSides::Side> findSides(uint32_t element) const;
 
     const TripletYOLVector& vertices_;
     const ElementsAround& around_;

@@ -16,7 +16,7 @@ void Resistance::add(double area, double fall, const std::array<Half, 2>& halves
 }
 
 bool Resistance::Side::isSettled() const {
-    constexpr double most = 0.5;
+    constexpr double most = 0.6;
     return bends < most * straight;
 }
 

@@ -7,10 +7,10 @@
 namespace yol {
 
 // Whether a gap, grease or the like holds up what spreads through two solids: heat, or a current. Then the more of it
-// passes their joint at some place, the further the scalar falls there, and so it does on the last half elements on
-// both sides. Elements can't resolve all that it does around corners, beside a third solid, and while the two have
-// hardly met, when it changes the faster the nearer it gets to the joint: so they lead to two values without a gap,
-// too.
+// passes their joint at some place, the further the scalar falls there, as it does on the last half elements on both
+// sides. Without a gap these lead to two values as well where they can't resolve how the scalar changes: beside a third
+// solid, where both conduct other heat, and while the two have hardly met, when it changes the faster the nearer it
+// gets to the joint.
 class Resistance {
   public:
     struct Half { // of the way between the middles of two elements

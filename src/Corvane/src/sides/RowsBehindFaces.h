@@ -2,10 +2,10 @@
 
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/ElementWeights.h"
-#include "Corvane/src/sides/NeighbourWeights.h"
 #include "Corvane/src/sides/valueAt.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/Geometry/goOnInRow.h"
+#include "yol/Geometry/StepsOverSides.h"
 
 #include <limits>
 #include <tuple>
@@ -78,15 +78,9 @@ class RowsBehindFaces {
     }
 
   private:
-    struct Side {                   // of an element that stands in no row, towards another one
-        size_t beyond;              // that one, among those that tell of the face
-        TripletD normal;            // as long as the root of its area
-        std::vector<float> weights; // how these tell the change from here to there
-    };
+    static constexpr size_t grain = 1 << 10;
     using Areas = std::array<double, steps + 1>; // of the last elements of a row, beside the face; 0: there is none
 
-    static std::vector<Side> findSides(const Face& face, const DomainGeometry& mesh, const ElementsAround& around,
-                                       NeighbourWeights& neighbours);
     static Areas findAreas(EndOfRow last, const TripletYOLVector& vertices, const ElementsAround& around);
     template <class F>
     std::pair<RowChanges, size_t> findChanges(size_t face, const TripletD& own, F getValue) const {
@@ -106,29 +100,16 @@ class RowsBehindFaces {
         return {changes, known};
     }
 
-    // Where cells don't stand in rows, many solvers tell a velocity that passes the sides of a cell as the one beyond
-    // does: so it passes the face like that, too, though the cells around show slopes. Returns how much of the change
-    // that these tell is there from one cell to the next.
+    // Of the change on the way that those around tell: how much of it a flow has from one element to the next.
     template <class F>
     double findShareOfSteps(size_t face, const TripletD& own, F getValue) const {
-        const size_t first = tellers_[0].firsts[face], count = tellers_[0].firsts[face + 1] - first;
-        double there = 0, all = 0;
-        for (size_t i = firstSides_[face]; i < firstSides_[face + 1]; ++i) {
-            const Side& side = sides_[i];
-            TripletD told;
-            for (size_t k = 0; k < count; ++k)
-                told += (getValue(0, first + k) - own) * double(side.weights[k]);
-            const double across = told.dot(side.normal);
-            there += across * (getValue(0, first + side.beyond) - own).dot(side.normal);
-            all += across * across;
-        }
-        return all > 0 ? std::clamp(there / all, 0., 1.) : 1;
+        const size_t first = tellers_[0].firsts[face];
+        return overSides_[face / grain].findShare(face % grain, [&](size_t i) { return getValue(0, first + i) - own; });
     }
 
     std::array<ElementWeights, steps> tellers_; // of the faces
-    std::vector<Side> sides_;
-    std::vector<size_t> firstSides_{0}; // of each face, and an end
-    std::vector<Triplet> ways_;         // there
+    std::vector<StepsOverSides> overSides_;     // of the elements there, for so many faces each
+    std::vector<Triplet> ways_;
     std::vector<Areas> areas_;
     std::vector<char> areAlone_;      // elements: the row ends behind them
     std::vector<char> areInOneLayer_; // of such elements

@@ -159,12 +159,9 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
             add(a, b, compared->others);
     }
     for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides)) {
-        const auto areComparable = [&](const std::string& each) {
-            return results.hasVariable(each, meshes[a]->getName()) && results.hasVariable(each, meshes[b]->getName());
-        };
         const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
-        if (std::ranges::any_of(conductivities, areComparable) ? std::ranges::any_of(conductivities, jumps)
-                                                               : sides.turns(temperature, a, b))
+        // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
+        if (std::ranges::any_of(conductivities, jumps) || sides.turns(temperature, a, b))
             add(a, b, compared->solids);
         else
             add(a, b, compared->pieces);

@@ -4,6 +4,7 @@
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementLists.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -113,6 +114,10 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
 }
 
+static bool hasArea(const Shape& element, int side, const TripletYOLVector& vertices) {
+    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).hasArea();
+}
+
 // Those that the results name, when these enclose the mesh: to find them takes longer.
 std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterFaces() const {
     constexpr double closed = 1e-4;
@@ -127,7 +132,7 @@ std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterFaces() const 
         areas.resize(firstBlock + (count + grain - 1) / grain);
         parallelFor(count, grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                if (const auto [element, side] = getFace(set, i); element) {
+                if (const auto [element, side] = getFace(set, i); element && hasArea(element, side, getVertices())) {
                     faces[first + i] = {element, side};
                     WeightedSumD own;
                     own.sum = TripletD(element.getAreaVectorForFace(side, getVertices()));
@@ -150,7 +155,8 @@ std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterFaces() const 
     faces.clear();
     const std::vector<const ShapeSet*> sets = getElementSets();
     for (const auto& [set, element, side] : yol::findOuterFaces(listElements(sets), getVertices().size()))
-        faces.push_back({(*sets[set])[element], side});
+        if (const Shape own = (*sets[set])[element]; hasArea(own, side, getVertices()))
+            faces.push_back({own, side});
     return faces;
 }
 

@@ -45,7 +45,8 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
         int side = 0;
     };
     ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
-    std::vector<ElementFace> findOuterFaces() const; // those of an element follow each other
+    // Those of an element follow each other. A face without area is no side: nothing passes it.
+    std::vector<ElementFace> findOuterFaces() const;
 
     // Those that no element has: what a file says of them belongs to nothing. None for a domain without elements.
     const std::vector<size_t>& getLooseVertices() const;

@@ -83,12 +83,12 @@ TEST_F(SurfaceOpsTest, BandsCoverTheSurfaceOnce) {
     const auto values = valuesOf(plane, [](const Triplet& p) { return std::sin(40 * p.x()) * std::cos(31 * p.y()); });
     const std::vector<float> levels{-0.6f, -0.1f, 0, 0.4f, 0.9f};
     std::vector<int> bandOfFace, levelOfSegment;
-    const auto bands = SurfaceOps::bands(plane, values, levels, bandOfFace);
+    const auto bands = SurfaceOps::bands(plane, values, levels, {-1, 1}, bandOfFace);
     ASSERT_EQ(bandOfFace.size(), size_t(bands->getNumFaces()));
     EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5);
     EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), (std::set<int>{0, 1, 2, 3, 4, 5}));
     expectValuesFromDomain(*bands, box.geometry);
-    const auto lines = SurfaceOps::levelLines(plane, values, levels, levelOfSegment);
+    const auto lines = SurfaceOps::levelLines(plane, values, levels, {-1, 1}, levelOfSegment);
     EXPECT_EQ(levelOfSegment.size() * 2, lines->getLines().size());
     EXPECT_GT(totalLength(*lines), 5);
 }
@@ -162,9 +162,45 @@ TEST_F(SurfaceOpsTest, AFaceOnALevelBelongsToTheBandAboveButForTheLast) {
     const auto flat = valuesOf(plane, [](const Triplet&) { return 1; });
     for (const auto& [levels, band] : {std::pair(std::vector<float>{0, 1, 2}, 2), {{0, 0.5f, 1}, 2}, {{1}, 1}}) {
         std::vector<int> bandOfFace;
-        const auto bands = SurfaceOps::bands(plane, flat, levels, bandOfFace);
+        const auto bands = SurfaceOps::bands(plane, flat, levels, {1, 1}, bandOfFace);
         EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), std::set<int>{band}) << levels.back();
         EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5) << levels.back();
+    }
+}
+
+// The even flow before a shock, the water around a sheet of vapour: it is chance where such values begin to differ.
+TEST(LevelLines, OfContoursRunWhereTheBandsChange) {
+    const MixedBox box(8, 0);
+    Geometry plane;
+    GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {0, 0, 1}, 0.52);
+    struct Case {
+        const char* name;
+        double (*value)(float x);
+        std::vector<float> levels;
+        double length; // of all lines
+    };
+    const auto before = [](float x) { return std::min(0.5 - x, 0.0); };
+    const auto around = [](float x) { return std::max(x - 0.5, 0.0); };
+    const auto between = [](float x) { return x < 0.25f ? x - 0.25 : std::max(x - 0.625, 0.0); };
+    const auto slope = [](float x) { return x - 0.5; };
+    const auto valley = [](float x) { return std::fabs(x - 0.5); };
+    const Case cases[] = {
+        {"before a shock", before, {-0.4f, -0.25f, 0}, 2},
+        {"before a shock, with more levels", before, {-0.25f, 0, 0.25f}, 1},
+        {"before a shock, this level alone", before, {0}, 0},
+        {"around a sheet", around, {0, 0.25f}, 1},
+        {"around a sheet, with more levels", around, {-1, 0, 0.25f}, 1},
+        {"between less and more", between, {-0.1f, 0, 0.1f}, 3},
+        {"slope", slope, {-0.25f, 0, 0.25f}, 3},
+        {"slope up to the last level", slope, {-0.5f, 0, 0.5f}, 3},
+        {"valley", valley, {0, 0.25f}, 3},
+    };
+    for (const Case& c : cases) {
+        const auto values = valuesOf(plane, [&](const Triplet& p) { return c.value(p.x()); });
+        const ValueSummary summary = summarise(values);
+        std::vector<int> levelOfSegment;
+        const auto lines = SurfaceOps::levelLines(plane, values, c.levels, {summary.min, summary.max}, levelOfSegment);
+        EXPECT_NEAR(totalLength(*lines), c.length, 1e-4) << c.name;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <fstream>
+#include <numbers>
 
 using namespace yol;
 
@@ -757,6 +758,37 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     }
 }
 
+// In the first cells it has met hot fluid. The file tells once with what it came in: of a run over time that may have
+// been at any moment.
+TEST_F(CgnsWriters, TellWithWhatAFluidComesIn) {
+    for (const int steps : {1, 2}) {
+        Nodes parts = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {6, 2, 2},
+                                .pressure = [](double x, double, double) { return x < 1 ? 330 : 390; },
+                                .steps = steps}
+                          .makeZones();
+        for (Node& part : parts[0].children)
+            for (Node& child : part.children) {
+                if (child.name == "Pressure")
+                    child.name = "Temperature";
+                if (child.name == "Low X") {
+                    child.data = "BCInflow";
+                    child.children.push_back({"Given",
+                                              "BCDataSet_t",
+                                              "BCInflow",
+                                              {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{300})}}}});
+                }
+            }
+        if (steps > 1)
+            parts.insert(parts.begin(),
+                         {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{0, 1})}});
+        open({base("Base", 3, parts)});
+        run("> load timestep=1\n");
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+        EXPECT_NEAR(evaluate("minVal(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+    }
+}
+
 // What comes at an angle changes from cell to cell, but not on its way out. Many solvers let it out as the last cell
 // has it, which is half a step ahead of its row then.
 TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
@@ -803,7 +835,7 @@ TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
 }
 
 // A drain or a vent draws from a layer that ends a few cells away, a flame stands beside an outlet, and a jet passes
-// one that lies in the wall of a vessel: the flow gets faster up to there.
+// one that lies in the wall of a vessel: the flow gets faster up to there. In a wave it turns by itself.
 TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
     constexpr std::array places{0.2, 1., 1.6};
     const auto nameOf = [](double x) { return "Plane " + std::to_string(int(10 * x)); };
@@ -811,11 +843,13 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         run("PLANE:" + nameOf(x) + "\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
     const auto towardsOpening = [](double x) { return 1 - 0.1 * x; };
     const auto besideJet = [](double x) { return x < 3 ? 1 - 0.2 * x : 0.9; };
+    const auto wave = [](double x) { return 1 + 0.3 * std::sin(std::numbers::pi / 3 * x); };
     const struct {
         const char* name;
         std::function<double(double)> density, speed; // in cells, by the way to the opening
         double flow;
-        bool isEven = true; // so that planes have it, too
+        bool isEven = true;      // so that planes have it, too
+        double tolerance = 2e-3; // in parts of the flow
     } cases[] = {
         {"water 4 cells deep", [](double x) { return x < 4 ? 1000 : 1; }, towardsOpening, 1000},
         {"water 2 cells deep", [](double x) { return x < 2 ? 1000 : 1; }, towardsOpening, 1000},
@@ -826,7 +860,8 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
         {"flame", [](double x) { return x < 2 ? 0.2 : 1.2; }, [](double x) { return x < 2 ? 5 : 1 / 1.2; }, 1},
         {"cooled on its way", [](double x) { return 1 / (1 + 0.4 * x); }, [](double x) { return 1 + 0.4 * x; }, 1},
         {"water that a jet crosses 3 cells away", [](double) { return 1000; }, besideJet, 1000, false},
-        {"gas that a jet crosses there", [](double x) { return 1.2 + 1e-4 * x; }, besideJet, 1.2, false}};
+        {"gas that a jet crosses there", [](double x) { return 1.2 + 1e-4 * x; }, besideJet, 1.2, false},
+        {"water in waves of 6 cells", [](double) { return 1000; }, wave, 1000, false, 0.03}};
     for (const auto& each : cases) {
         Nodes zones = BlockGrid{
             .blocks = {1, 1, 1}, .cells = {8, 2, 2}, .pressure = [&](double x, double, double) {
@@ -847,7 +882,7 @@ TEST_F(CgnsWriters, TellTheMassFlowOfThinLayersAndFlames) {
                 part.children.push_back(array(other, Reals(speeds.size(), 0)));
         }
         open({base("Base", 3, zones)});
-        EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, 2e-3 * each.flow) << each.name;
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")) / 4, each.flow, each.tolerance * each.flow) << each.name;
         for (const double x : each.isEven ? std::vector(places.begin(), places.end()) : std::vector<double>())
             EXPECT_NEAR(std::abs(evaluate("massFlow()@" + nameOf(x))) / 4, each.density(x) * each.speed(x),
                         2e-3 * each.flow)

@@ -398,7 +398,7 @@ TEST_F(CgnsBlocks, HaveTheGradientsOfAWholeMeshAtTheirSides) {
     }
 }
 
-// The heat flows from a block of a steep slope into one of a flat one.
+// The heat flows from a block of a steep slope into one of a flat one. Within one solid it hardly changes.
 TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
     struct Way {
         const char* name;
@@ -406,9 +406,6 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         std::array<const char*, 2> families;
         bool hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown = true;
     };
-    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
-                             return x < 3 ? 10 * x : 27 + x;
-                         }};
     for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown] :
          {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
           {"fluids that conduct differently", {false, false}, {"", ""}, false, true, false},
@@ -422,9 +419,14 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
           {"one solid", {true, true}, {"Steel", "Steel"}, false, true, true}})
         for (const bool isUnstructured : {false, true}) {
             SCOPED_TRACE(name);
-            BlockGrid blocks = grid;
-            blocks.isUnstructured = isUnstructured;
-            Nodes zones = blocks.makeZones();
+            const bool isOneSolid = haveOneSlope && areSolid[0];
+            const double behind = isOneSolid ? 9 : 1;
+            Nodes zones =
+                BlockGrid{.blocks = {2, 1, 1},
+                          .cells = {3, 3, 3},
+                          .pressure = [&](double x, double, double) { return x < 3 ? 10 * x : 30 + behind * (x - 3); },
+                          .isUnstructured = isUnstructured}
+                    .makeZones();
             for (const size_t side : {0u, 1u}) {
                 for (Node& part : zones[side].children) {
                     if (part.label == "FlowSolution_t") {
@@ -460,8 +462,8 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
             const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
-                                            : haveOneSlope && areSolid[0]
-                                                ? std::set<long>{2775}
+                                            : isOneSolid
+                                                ? std::set<long>{2975}
                                                 : std::set<long>{3000}; // the heat is the same, and a flow goes on
             EXPECT_EQ(temperatures, expected);
             std::set<long> onSides;
@@ -1440,7 +1442,7 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
         EXPECT_NEAR(calculate("areaAve", "Across", "Pressure"), inTank > 0 ? (ofWind + inTank) / 2 : ofWind, 0.1);
         EXPECT_EQ(
             std::ranges::count_if(
-                warnings, [](const std::string& text) { return text.find("nothing moves") != std::string::npos; }),
+                warnings, [](const std::string& text) { return text.find("nothing flows") != std::string::npos; }),
             inTank > 0);
         if (inTank > 0) {
             EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), inTank, 0.1);
@@ -1450,6 +1452,24 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
             EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 320, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X"), 10, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Slope X"), 2, 1e-3);
+    }
+}
+
+// A solver that gives its solids a pressure gives the same to all of them, so that of copper tells a plastic from a
+// fuel.
+TEST_F(CgnsBlocks, AreSolidWithThePressureOfOtherSolids) {
+    for (const double inCopper : {101325, 0}) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        const std::array densities{1.2, 1050., 8900.}, speeds{5., 0., 0.}, pressures{101325., 101325., inCopper};
+        for (size_t block = 0; block < 3; ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"), array("Pressure", Reals(27, pressures[block])),
+                                     array("VelocityZ", Reals(27, speeds[block])),
+                                     array("Density", Reals(27, densities[block]))};
+        writeFile(folder + "housing.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "housing.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{inCopper > 0 ? "Solid" : "Fluid"});
     }
 }
 

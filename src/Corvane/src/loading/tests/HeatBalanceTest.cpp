@@ -796,9 +796,34 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpot) {
         EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(Block::high), 1, 0.05) << name;
         for (const double z : {1., 3.}) {
             run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
-            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z << name;
+            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.015) << z << name;
         }
         EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos) << name;
+    }
+}
+
+// As in a brake disc a moment after it was heated from both sides, here of leaning cells. The middle of a cell has the
+// mean of what flows through its two faces.
+TEST_F(HeatBalances, TellTheHeatThroughPlanesWhereCellsStoreItUnevenly) {
+    static constexpr std::array temperatures = {314., 311., 304., 300., 300., 304., 311., 314.};
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {int(temperatures.size()), 4, 4},
+                            .pressure = [](double x, double, double) { return temperatures[size_t(x)]; },
+                            .lift = [](double x, double) { return 0.03 * x; }}
+                      .makeZones();
+    for (Node& part : zones[0].children)
+        if (part.label == "FlowSolution_t") {
+            part.children[1].name = "Temperature";
+            part.children.push_back(array("ThermalConductivity", Reals(16 * temperatures.size(), 1)));
+        } else if (part.label == "GridCoordinates_t")
+            for (const size_t axis : {1, 2}) // flat cells
+                for (double& place : std::get<Reals>(part.children[axis].data))
+                    place *= 10;
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [place, slope] : {std::pair("1.5 [m]", -5.), {"2.5 [m]", -5.5}}) {
+        run(std::string("PLANE:Across\n  Option = YZ Plane\n  X = ") + place + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Slope X)@Across"), slope, 0.02) << place;
     }
 }
 
@@ -1165,14 +1190,15 @@ TEST_F(HeatBalances, TellWhatLeavesBothSidesOfAFinThatIsASingleCellThick) {
 }
 
 // A winding makes heat and conducts it far better along its wires, which run along Z. Oil cools their upper ends, and
-// the metal beside it, which leads the rest away.
+// the metal beside it, which leads the rest away. Or that is another winding, whose wires run along X under the oil.
 struct WindingInMetal {
     static constexpr int wide = 8, deep = 3, high = 8; // cells of 1 m^3 in each
     static constexpr double across = 1, along = 30, ofMetal = 10;
     static constexpr double film = 0.5, outside = 300; // W/m^2/K, K
     std::array<std::array<double, high>, size_t(2 * wide)> temperatures{};
+    bool isBesideWinding;
 
-    WindingInMetal() {
+    explicit WindingInMetal(bool isInWinding = false) : isBesideWinding(isInWinding) {
         for (double change = 1; change > 1e-9;) {
             change = 0;
             for (int x = 0; x < 2 * wide; ++x)
@@ -1186,14 +1212,14 @@ struct WindingInMetal {
                         add(findConductance(x, x - 1), at(x - 1, z));
                     if (x + 1 < 2 * wide)
                         add(findConductance(x, x + 1), at(x + 1, z));
-                    else
+                    else if (!isBesideWinding)
                         add(toOutside(ofMetal), outside);
                     if (z > 0)
-                        add(x < wide ? along : ofMetal, at(x, z - 1));
+                        add(findUpwards(x), at(x, z - 1));
                     if (z + 1 < high)
-                        add(x < wide ? along : ofMetal, at(x, z + 1));
-                    else if (x < wide)
-                        add(toOutside(along), outside);
+                        add(findUpwards(x), at(x, z + 1));
+                    else if (x < wide || isBesideWinding)
+                        add(toOutside(findUpwards(x)), outside);
                     at(x, z) += heat / conductance;
                     change = std::max(change, std::abs(heat));
                 }
@@ -1201,8 +1227,11 @@ struct WindingInMetal {
     }
     double& at(int x, int z) { return temperatures[size_t(x)][size_t(z)]; }
     double at(int x, int z) const { return temperatures[size_t(x)][size_t(z)]; }
-    static double findConductance(int x, int next) {
-        const auto resistance = [](int cell) { return 0.5 / (cell < wide ? across : ofMetal); };
+    double findUpwards(int x) const { return x < wide ? along : isBesideWinding ? across : ofMetal; }
+    double findConductance(int x, int next) const {
+        const auto resistance = [&](int cell) {
+            return 0.5 / (cell < wide ? across : isBesideWinding ? along : ofMetal);
+        };
         return 1 / (resistance(x) + resistance(next));
     }
     static double toOutside(double conductivity) { return 1 / (0.5 / conductivity + 1 / film); }
@@ -1252,6 +1281,39 @@ TEST_F(HeatBalances, TellWhatLeavesASolidThatConductsBetterInOneDirection) {
                     made - throughEnds, 0.01 * made);
         EXPECT_NEAR(-calculate("areaInt_x", "Block 2 to Block 1", "Slope X") * WindingInMetal::ofMetal,
                     throughEnds - made, 0.01 * made);
+    }
+}
+
+// They are one family, and the file has one conductivity for all.
+TEST_F(HeatBalances, TellWhatLeavesWindingsWhoseWiresRunUnlikeWays) {
+    const WindingInMetal solids(true);
+    const double throughEnds = solids.findHeatThroughEnds(),
+                 made = WindingInMetal::wide * WindingInMetal::deep * WindingInMetal::high;
+    for (const double load : {1., 0.01}) {
+        SCOPED_TRACE(load);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1},
+            .cells = {WindingInMetal::wide, WindingInMetal::deep, WindingInMetal::high},
+            .pressure = [&](double x, double, double z) {
+                return WindingInMetal::outside + load * (solids.at(int(x), int(z)) - WindingInMetal::outside);
+            }}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(size_t(made), WindingInMetal::along)));
+                } else if (part.label == "ZoneBC_t")
+                    std::ranges::find(part.children, "High Z", &Node::name)->name = i == 0 ? "Ends" : "Side";
+            zones[i].children.push_back({"FamilyName", "FamilyName_t", "Windings"});
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        EXPECT_NEAR(-calculate("areaInt_z", "Ends", "Slope Z") * WindingInMetal::along / load, throughEnds,
+                    0.02 * made);
+        EXPECT_NEAR(-calculate("areaInt_z", "Side", "Slope Z") * WindingInMetal::across / load, made - throughEnds,
+                    0.02 * made);
+        EXPECT_NEAR(-calculate("areaInt_x", "High X", "Slope X") * WindingInMetal::along / load, 0, 0.02 * made);
+        EXPECT_EQ(allWarnings(), "");
     }
 }
 

@@ -139,6 +139,65 @@ TEST_F(NodesInJoints, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
     }
 }
 
+// A heater covers a part of the first solid, and a film of grease or nothing lies in the joint. Each cell of 1 m passes
+// on what comes into it, as a solver leaves them.
+TEST_F(NodesInJoints, SolidsHaveTheirOwnTemperaturesHoweverUnevenlyHeatPassesAGap) {
+    constexpr size_t wide = 8, deep = 4;
+    using Layer = std::array<double, wide>;
+    Layer heat; // through the joint, W/m^2
+    for (size_t i = 0; i < wide; ++i)
+        heat[i] = 3 + 2.5 * std::cos(std::numbers::pi * (double(i) + 0.5) / wide);
+    struct Way {
+        const char* name;
+        double resistance; // m^2 K/W
+        std::array<double, 2> conductivities;
+        bool areKnown, areInOneFamily = false;
+    };
+    for (const auto& [name, resistance, conductivities, areKnown, areInOneFamily] :
+         {Way{"grease", 3, {1, 1}, false}, Way{"grease between unlike metals", 3, {1, 4}, false},
+          Way{"the same where the file tells how they conduct", 3, {1, 4}, true},
+          Way{"grease between parts of one family", 3, {1, 1}, false, true}, Way{"nothing", 0, {1, 1}, false},
+          Way{"nothing between unlike metals", 0, {4, 1}, true}}) {
+        SCOPED_TRACE(name);
+        Nodes zones;
+        std::array<Layer, 2> atJoint{};
+        for (const size_t side : {0u, 1u}) {
+            const double conductivity = conductivities[side], leaves = side == 0 ? 1 : -1;
+            std::vector<Layer> layers(deep + 1); // the first one beyond the joint, if that went on as the solid does
+            for (size_t i = 0; i < wide; ++i) {
+                atJoint[side][i] = 300 + heat[i] * (0.5 / conductivities[1] + (side == 0 ? resistance : 0));
+                layers[0][i] = atJoint[side][i] - leaves * heat[i] / conductivity / 2;
+                layers[1][i] = atJoint[side][i] + leaves * heat[i] / conductivity / 2;
+            }
+            for (size_t layer = 1; layer < deep; ++layer)
+                for (size_t i = 0; i < wide; ++i) {
+                    const Layer& own = layers[layer];
+                    const double fromBesides = own[i > 0 ? i - 1 : i] + own[std::min(i + 1, wide - 1)] - 2 * own[i];
+                    layers[layer + 1][i] = 2 * own[i] - layers[layer - 1][i] - fromBesides;
+                }
+            Reals temperatures;
+            for (size_t row = 0; row < 2 * wide; ++row)
+                for (size_t i = 0; i < deep; ++i)
+                    temperatures.push_back(layers[side == 0 ? deep - i : i + 1][row % wide]);
+            Node fields = solution("Fields", {location("CellCenter"), array("Temperature", temperatures)});
+            if (areKnown)
+                fields.children.push_back(
+                    array("ThermalConductivity", Reals(temperatures.size(), conductivities[side])));
+            zones.push_back(with(zone(side == 0 ? "First" : "Second", {(deep + 1) * (wide + 1) * 3, 2 * deep * wide, 0},
+                                      lattice(deep + 1, wide + 1, 3, side == 0 ? -int(deep) : 0)),
+                                 {hexahedra(deep + 1, wide + 1, 3), fields}));
+            if (areInOneFamily)
+                zones.back().children.push_back({"FamilyName", "FamilyName_t", "Parts"});
+        }
+        open({base("Base", 3, zones)});
+        forNodes([&](size_t side, const Triplet& place, float temperature) {
+            if (const auto i = size_t(place.y()); place.x() == 0 && i > 0 && i < wide) {
+                EXPECT_NEAR(temperature, (atJoint[side][i - 1] + atJoint[side][i]) / 2, 0.5) << side << " " << i;
+            }
+        });
+    }
+}
+
 // The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
 // Its own nodes on the wall have that temperature where it gets to it within its cells.
 TEST_F(NodesInJoints, MetalTellsTheTemperatureOfAWallUnderAFilm) {
