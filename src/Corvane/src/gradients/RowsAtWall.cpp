@@ -394,12 +394,13 @@ bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
     return doubt * timesteps > little * little * whole.moved;
 }
 
-// Over thick cells a turbulent flow that rests on the wall seems to keep half to nine tenths of its speed there.
+// Over thick cells a turbulent flow that rests on the wall seems to keep half to nine tenths of its speed there. Rows
+// of few cells, which tell nothing across the flow, can't be more certain than others.
 double RowsAtWall::ProofOverTime::findNeeded() const {
     constexpr double most = 0.92;
     const double onWall = whole.moved + whole.scatter;
     const bool isLeftBehind = onWall > near * near * whole.beside && onWall < most * most * whole.beside;
-    return isLeftBehind ? leftBehind : certain;
+    return isLeftBehind && across.beside > 0 ? leftBehind : certain;
 }
 
 bool RowsAtWall::ProofOverTime::isCertain() const {
