@@ -509,6 +509,35 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
         }
 }
 
+// The centre of a tetrahedron lies deep in the layer that conducts the heat, though eddies carry it in most of the
+// cell. So they do in the first elements where they are strong at the nodes behind the wall.
+TEST_F(WallGradients, NameAWallWhereEddiesHideTheHeatFromCentresAndNodes) {
+    for (const auto& [shape, isInCells, eddies, isTold] : {std::tuple("hexahedra", true, 0.1, false),
+                                                           {"tetrahedra", true, 0.1, true},
+                                                           {"tetrahedra", true, 0.01, false},
+                                                           {"hexahedra", false, 0.1, false},
+                                                           {"hexahedra", false, 0.3, true}}) {
+        SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells " : " at nodes ") + std::to_string(eddies));
+        Node zone = Layers{
+            .height = 0.1,
+            .ratio = 0.1,
+            .shape = shape,
+            .isInCells = isInCells,
+            .isFlat = true,
+            .speed = [](double depth) {
+                return depth;
+            }}.makeZone([](double depth, double) { return 300 + depth; });
+        Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+        const size_t size = std::get<Reals>(fields[1].data).size();
+        fields.push_back(array("ViscosityMolecular", Reals(size, 1)));
+        fields.push_back(array("ViscosityEddy", Reals(size, eddies)));
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("areaAve", "Wall", "Slope Y");
+        EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << allWarnings();
+    }
+}
+
 // In a boundary layer whose first cells are nearly half as thick.
 TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
     constexpr double height = 1e-3, cell = height * radius, reach = 2.5 * cell, ratio = 4;
