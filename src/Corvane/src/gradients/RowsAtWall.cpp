@@ -411,7 +411,8 @@ bool RowsAtWall::ProofOverTime::isCertain() const {
 bool RowsAtWall::ProofOverTime::mayRest() const {
     const double onWall = whole.moved + whole.scatter, needed = findNeeded();
     const bool slips = onWall > needed * needed * whole.errorsOfEach && onWall > slight * slight * whole.beside;
-    return !isCertain() && !slips && whole.moved <= whole.beside;
+    const bool isAnyFlow = whole.beside > 0; // some velocities are known at nodes alone
+    return isAnyFlow && !isCertain() && !slips && whole.moved <= whole.beside;
 }
 
 void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
