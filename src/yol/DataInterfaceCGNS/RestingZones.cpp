@@ -174,7 +174,7 @@ RestingZones::Flow RestingZones::weighMoving(size_t zone, const std::vector<Flow
     if (isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)))
         return Flow::Turns;
     if (lacksViscosity(zone))
-        return weighWithoutFriction(zone, flows);
+        return isStreamWithoutFriction(zone, flows) ? Flow::Some : Flow::Turns;
     if (hasOwnViscosity(zone, flows))
         return Flow::Some;
     return lacksPressureOfGas(zone, flows) ? Flow::Turns : flows[zone];
@@ -270,20 +270,12 @@ bool RestingZones::hasOwnViscosity(size_t zone, const std::vector<Flow>& flows) 
     return isAnyTold;
 }
 
-// A part of the outer stream, which some solvers compute without friction, or a body that moves: on that the flow
-// beside it rubs. A vessel that gives way may have the density of its blood.
-RestingZones::Flow RestingZones::weighWithoutFriction(size_t zone, const std::vector<Flow>& flows) {
+// A part of the outer stream, which some solvers compute without friction, has the density of the flow, or of another
+// gas. So may a vessel that gives way have that of its blood.
+bool RestingZones::isStreamWithoutFriction(size_t zone, const std::vector<Flow>& flows) {
     const bool givesWay = flows[zone] == Flow::Some;
     const Material material = findMaterial(zone, flows);
-    if (material == Material::other || (givesWay && !isGas(zone)))
-        return Flow::Turns;
-    if (material != Material::untold)
-        return Flow::Some;
-    Flow found = flows[zone];
-    for (size_t z = 0; z < flows.size() && found != Flow::Turns; ++z)
-        if (flows[z] == Flow::Some && !sideOf(z, zone).vertices.empty())
-            found = movesAlong(z, zone) ? Flow::Some : Flow::Turns;
-    return found;
+    return material == Material::gas || (material == Material::ofFlow && (!givesWay || isGas(zone)));
 }
 
 // By its density. Some solvers write one into all zones: then a solid may still conduct heat far better than the flow.
@@ -354,15 +346,19 @@ bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
     return hasThatOfFlow;
 }
 
-// With the pressure that a solver gives to all solids, as a plastic housing around copper.
-bool RestingZones::isFilledLikeMetal(size_t zone) {
-    for (const std::string& field : variables_.pressures())
-        for (size_t z = 0; z < densities_.size(); ++z)
-            if (isMetalByDensity(z)) {
-                const Range &own = rangeIn(zone, field), &ofMetal = rangeIn(z, field);
-                if (own.isValid && ofMetal.isValid && own.min == ofMetal.min && own.max == ofMetal.max)
-                    return true;
-            }
+// As in a closed bottle. In solids, solvers leave none, that of the flow, or one that they began with.
+bool RestingZones::hasOwnPressure(size_t zone, const std::vector<Flow>& flows) {
+    constexpr float far = 0.5f;
+    for (const std::string& field : variables_.pressures()) {
+        const Range own = rangeIn(zone, field);
+        float beyond = std::numeric_limits<float>::infinity();
+        for (size_t z = 0; z < flows.size(); ++z)
+            if (const Range other = flows[z] == Flow::Some ? rangeIn(z, field) : Range::of({}, 1); other.isValid)
+                beyond = std::min(beyond, std::max(other.min - own.max, own.min - other.max) /
+                                              std::max(findHighest(own), findHighest(other)));
+        if (findHighest(own) > variables_.leastOf(field) && std::isfinite(beyond) && beyond > far)
+            return true;
+    }
     return false;
 }
 
@@ -378,8 +374,9 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
     const int signs = countSigns(zone, material, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
-    if (signs == 0 && material == Material::other)
-        return isFilledLikeMetal(zone) ? Flow::None : flows[zone];
+    if (signs == 0 && material == Material::other && !meetings.contains(Meeting::isBalanced) &&
+        !hasOwnPressure(zone, flows))
+        return Flow::None;
     if (signs < 2 && meetings.contains(Meeting::varies))
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))
@@ -405,23 +402,21 @@ RestingZones::Meeting RestingZones::meet(size_t resting, size_t flowing) {
             return Meeting::unknown;
         if (!has(Sign::velocity, flowing))
             return Meeting::bothRest;
-        return most > least && movesAlong(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
+        if (most <= least)
+            return Meeting::isBalanced;
+        return comesToRest(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
     }
     return Meeting::unknown;
 }
 
-// Whether a flow has the velocity of another zone where it touches that.
-bool RestingZones::movesAlong(size_t flowing, size_t zone) {
+bool RestingZones::comesToRest(size_t flowing, size_t resting) {
     constexpr float remainder = 0.01f;
-    float fastest = 0, difference = 0;
+    float fastest = 0, fastestBeside = 0;
     for (const std::string& part : variables_.velocities()) {
-        const Range &beside = rangeBeside(zone, flowing, part), &own = rangeIn(zone, part);
-        const auto [least, most] = own.isValid ? std::pair(own.min, own.max) : std::pair(0.f, 0.f);
-        if (beside.isValid)
-            difference = std::max({difference, beside.max - least, most - beside.min});
+        fastestBeside = std::max(fastestBeside, findHighest(rangeBeside(resting, flowing, part)));
         fastest = std::max(fastest, findHighest(rangeIn(flowing, part)));
     }
-    return difference <= remainder * fastest;
+    return fastestBeside <= remainder * fastest;
 }
 
 bool RestingZones::has(Sign sign, size_t zone) {

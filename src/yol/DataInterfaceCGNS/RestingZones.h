@@ -18,8 +18,9 @@ namespace yol {
 //     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
 //                                                                     with the density of a flow, as behind a valve
 //     another density than all flows, or the same and another
-//     conductivity                                                    metal if such a zone has the same pressure; in
-//                                                                     doubt, but for one of the next signs
+//     conductivity, but for one of the next signs                     metal; in doubt where both have one pressure all
+//                                                                     over, as a pond under the wind, and where it is
+//                                                                     far from that of all flows, as in a bottle
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
 //     density like that of a flow, or that its gas would have here    fluid
@@ -27,10 +28,9 @@ namespace yol {
 //     flows: each counts as two signs                                 fluid
 //     a flow that comes to rest at a joint, with the same pressure    fluid
 //
-// In doubt, and where none of it tells, as behind a wall, zones that have nothing but zeros count as metal. Others may
-// be either, as a tank of fuel and wood to which a solver gives the pressure of the air: they keep it, since a vessel
-// without its pressure costs the user more than a solid that counts in a mean. "Metal" is any solid. A temperature and
-// names tell nothing: "Fuel Tank" may be the fuel or its tank. Who has or touches what can't be read stays as it is.
+// In doubt, and where none of it tells, as behind a wall, zones that have nothing but zeros count as metal. "Metal" is
+// any solid: wood, too, to which a solver gives the pressure of the air. Fuel at rest beside the wind looks the same,
+// and is rare. A temperature and names tell nothing. Who has or touches what can't be read stays as it is.
 class RestingZones {
   public:
     using Flow = CgnsVariables::Flow;
@@ -46,15 +46,15 @@ class RestingZones {
     void judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows);
     // Some zones that move become Turns if they are metal, such as the needle of a valve: by their density as above.
     // Without any fluid they may be molten metal, too: as long as that moves like a body, it conducts heat like one. A
-    // lighter one, such as a plastic film, has no viscosity and another density than the flow, or no pressure where the
-    // gas above it has some: a liquid would have the same, unless its viscosity tells that it is one.
+    // lighter one, such as a plastic film, has a viscosity of 0 and not the density of a flow or a gas, or no pressure
+    // where the gas above it has some: a liquid would have the same, unless its viscosity tells that it is one.
     void judgeMoving(const std::vector<size_t>& moving, size_t step, std::vector<Flow>& flows);
 
   private:
     using Range = trovdi::DIVarRanges;
     using Sign = CgnsVariables::Sign;
     enum class Material { untold, ofFlow, gas, other }; // gas: another one than the flow; other: a solid or liquid
-    enum class Meeting { unknown, bothRest, goesOn, varies, jumps };
+    enum class Meeting { unknown, isBalanced, bothRest, goesOn, varies, jumps };
 
     void turnTo(size_t step);
     std::set<size_t> readDensities(); // returns the zones in which that fails
@@ -65,16 +65,16 @@ class RestingZones {
     bool hasOwnViscosity(size_t zone, const std::vector<Flow>& flows);
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     Flow weighMoving(size_t zone, const std::vector<Flow>& flows);
-    Flow weighWithoutFriction(size_t zone, const std::vector<Flow>& flows);
+    bool isStreamWithoutFriction(size_t zone, const std::vector<Flow>& flows);
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
     bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);
-    bool isFilledLikeMetal(size_t zone);
+    bool hasOwnPressure(size_t zone, const std::vector<Flow>& flows);
     bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, Material material, const std::vector<Flow>& flows);
     Flow weigh(size_t zone, const std::vector<Flow>& flows);
     Meeting meet(size_t resting, size_t flowing);
-    bool movesAlong(size_t flowing, size_t zone);
+    bool comesToRest(size_t flowing, size_t resting);
 
     // These read a zone once for all that ask.
     bool has(Sign, size_t zone);

@@ -12,7 +12,6 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
-#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -23,7 +22,6 @@
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
-#include <array>
 #include <cfloat>
 #include <cmath>
 
@@ -92,21 +90,6 @@ void warnOfParts(const LocatorCall& call, const std::string& variable, const std
 bool isLackedByResults(const std::string& variable, const std::string& domain) {
     return !domain.empty() && !isSolid(domain) && !VariableNameUtils::isPlace(variable) &&
            !TROVDI::instance()->hasVariable(variable, domain);
-}
-
-void warnOfRestingDomains(const LocatorCall& call, const std::set<std::string>& domains) {
-    const std::string names = StringUtilities::vectorToString({domains.begin(), domains.end()}, ", ");
-    if (WarningsOnce::isNew("at rest: " + names))
-        warn(
-            UserMsg("'%1' counts '%2' as well, where nothing flows and the results don't tell a fluid from a solid. If "
-                    "it is a solid, take the other domains alone.")
-                .arg(call.function)
-                .arg(names));
-}
-
-bool isOfFluids(const std::string& variable) {
-    return std::ranges::any_of(std::array{"pressure", "velocity", "turbulence"},
-                               [&](const char* word) { return NameParseUtilities::hasWord(variable, word); });
 }
 
 // The first that has no value at any of the points. Where each of them has some, the formula has none.
@@ -227,8 +210,6 @@ void FunctionTotals::add(Geometry& whole) {
     const size_t known = addPoints(program, *points, *part);
     if (known == 0 && points->size() > 0 && call_.function != "probe") // who asks at a point sees that nothing is there
         noteAbsent(findUndefined(variables, *points, value_), *part);
-    if (known > 0 && std::ranges::any_of(variables, isOfFluids))
-        noteWhetherItFlows(*part);
     for (const LackFinder find : lackFinders)
         if (const std::string lacking = find(*part, variables); !lacking.empty())
             noteLeftOut(lacking, *part);
@@ -250,14 +231,6 @@ void FunctionTotals::noteLeftOut(const std::string& variable, const Geometry& pa
     leftOut_[variable].insert(ZAQPath(PointsOfGeometry::findHomeDomain(part)).getLastName());
 }
 
-void FunctionTotals::noteWhetherItFlows(const Geometry& part) {
-    const std::string domain = PointsOfGeometry::findHomeDomain(part);
-    if (!mayBeSolid(domain))
-        flowsSomewhere_ = true;
-    else if (!isSolid(domain))
-        restingDomains_.insert(ZAQPath(domain).getLastName());
-}
-
 void FunctionTotals::tellWhatIsMissing(bool isNothing) const {
     const bool isCount = result_ == FunctionResult::count || result_ == FunctionResult::countTrue;
     if (totals_.count > 0)
@@ -272,8 +245,6 @@ Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
         countJoinedPointsOnce(parts_, value_, totals_);
     const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
     tellWhatIsMissing(isNothing);
-    if (flowsSomewhere_ && !restingDomains_.empty())
-        warnOfRestingDomains(call_, restingDomains_);
     if (doWeightsCancel())
         warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
     else

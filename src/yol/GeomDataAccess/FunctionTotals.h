@@ -48,7 +48,6 @@ class FunctionTotals {
     // The place, or a part of it, has no value of this variable.
     void noteAbsent(const std::string& variable, const Geometry& part);
     void noteLeftOut(const std::string& variable, const Geometry& part);
-    void noteWhetherItFlows(const Geometry& part);
     void tellWhatIsMissing(bool isNothing) const;
     // As if all of the flow there went through the place. 0 where the results don't tell it.
     double measureFlowAlong(WeightedPoints& points);
@@ -69,8 +68,6 @@ class FunctionTotals {
     bool isAnywhere_ = false, mayBeDifference_, isTorque_ = false;
     std::string absent_;                                   // a variable that a part of the place lacks
     std::map<std::string, std::set<std::string>> leftOut_; // domains whose results lack a variable, by its name
-    bool flowsSomewhere_ = false;
-    std::set<std::string> restingDomains_; // domains that may be solids
     GapsInValues gaps_;
 };
 

@@ -1352,7 +1352,7 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
           {"steel that has none of the water", even, one, 4e5, {998, 0}, false, "Solid", "Water.Density"},
           {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"},
           {"plastic in water", wave, one, 0, {998, 965}, false, "Solid"},
-          {"wood or fuel with the pressure of the air", {4, 2, 1}, slowing, 1, {1.2, 700}, false, "Fluid"},
+          {"wood that bears the pressure of the air", {4, 2, 1}, slowing, 1, {1.2, 700}, false, "Solid"},
           {"steel to which its solver gives the density of water",
            wave,
            slowing,
@@ -1409,15 +1409,15 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         }
 }
 
-// Nothing tells fuel in a tank from wood to which a solver gives the pressure of the air: either keeps it, and conducts
-// heat as what doesn't move does. Here the air is at 320 K where it touches the tank, at 0.026 W/m/K, and that at 0.13.
-TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
-    for (const double inTank : {101325, 0}) {
+// Solvers may give insulation the pressure of the air beside it, one that they began with, or none. Here the air is at
+// 320 K where it touches that, at 0.026 W/m/K, and the insulation at 0.13.
+TEST_F(CgnsBlocks, LeaveInsulationOutWhateverPressureItHas) {
+    for (const double inside : {101325, 101300, 0}) {
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
-                    Reals pressure(27, inTank), speed(27), temperature(27);
+                    Reals pressure(27, inside), speed(27), temperature(27);
                     for (size_t cell = 0; cell < 27; ++cell) {
                         const double fromJoint = side == 0 ? 2.5 - double(cell % 3) : 0.5 + double(cell % 3);
                         temperature[cell] = side == 0 ? 320 - 10 * fromJoint : 320 + 2 * fromJoint;
@@ -1430,24 +1430,15 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
                                      array("Pressure", pressure),
                                      array("VelocityZ", speed),
                                      array("Temperature", temperature),
-                                     array("Density", Reals(27, side == 0 ? 1.2 : 780)),
+                                     array("Density", Reals(27, side == 0 ? 1.2 : 40)),
                                      array("ThermalConductivity", Reals(27, side == 0 ? 0.026 : 0.13))};
                 }
-        writeFile(folder + "tank.cgns", {base("Base", 3, zones)});
-        warnings.clear();
+        writeFile(folder + "insulation.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder +
-            "tank.cgns\nPLANE:Across\n  Option = ZX Plane\n  Y = 1.4 [m]\nEND\n"
+            "insulation.cgns\nPLANE:Across\n  Option = ZX Plane\n  Y = 1.4 [m]\nEND\n"
             "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-        const double ofWind = 101305;
-        EXPECT_NEAR(calculate("areaAve", "Across", "Pressure"), inTank > 0 ? (ofWind + inTank) / 2 : ofWind, 0.1);
-        EXPECT_EQ(
-            std::ranges::count_if(
-                warnings, [](const std::string& text) { return text.find("nothing flows") != std::string::npos; }),
-            inTank > 0);
-        if (inTank > 0) {
-            EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), inTank, 0.1);
-            EXPECT_NEAR(calculate("force_x", "High X"), 9 * inTank, 1);
-        }
+        EXPECT_NEAR(calculate("areaAve", "Across", "Pressure"), 101305, 0.1);
+        EXPECT_NEAR(calculate("areaAve", "Across", "VelocityZ"), 15, 1e-3);
         for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
             EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 320, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X"), 10, 1e-3);
@@ -1455,28 +1446,10 @@ TEST_F(CgnsBlocks, KeepThePressureOfATankBesideTheWind) {
     }
 }
 
-// A solver that gives its solids a pressure gives the same to all of them, so that of copper tells a plastic from a
-// fuel.
-TEST_F(CgnsBlocks, AreSolidWithThePressureOfOtherSolids) {
-    for (const double inCopper : {101325, 0}) {
-        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
-        const std::array densities{1.2, 1050., 8900.}, speeds{5., 0., 0.}, pressures{101325., 101325., inCopper};
-        for (size_t block = 0; block < 3; ++block)
-            for (Node& part : zones[block].children)
-                if (part.label == "FlowSolution_t")
-                    part.children = {location("CellCenter"), array("Pressure", Reals(27, pressures[block])),
-                                     array("VelocityZ", Reals(27, speeds[block])),
-                                     array("Density", Reals(27, densities[block]))};
-        writeFile(folder + "housing.cgns", {base("Base", 3, zones)});
-        run("> load filename=" + folder + "housing.cgns\n");
-        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{inCopper > 0 ? "Solid" : "Fluid"});
-    }
-}
-
 // Steam under pressure is as heavy as insulation, and a dead leg colder than the flow. Its density tells it.
 TEST_F(CgnsBlocks, AreOneGasByTheirPressureAndTemperature) {
     constexpr double ofSteam = 461.5, inLeg = 523;
-    for (const auto& [density, mayBeSolid] : {std::pair(4e6 / ofSteam / inLeg, false), {35., true}}) {
+    for (const auto& [density, matter] : {std::pair(4e6 / ofSteam / inLeg, "Fluid"), {35., "Solid"}}) {
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
@@ -1495,8 +1468,7 @@ TEST_F(CgnsBlocks, AreOneGasByTheirPressureAndTemperature) {
                 }
         writeFile(folder + "leg.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "leg.cgns\n");
-        EXPECT_EQ(TROVDI::instance()->getImp("", "")->mayBeSolid(domains()[1]), mayBeSolid);
-        EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), 4e6, 1);
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{matter});
     }
 }
 
@@ -1621,8 +1593,17 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"water with a relative pressure", none, constant(2), none, {}, false, false, 1000, 1e5, 1e-3},
           {"a gas before a shock", none, constant(2), none, {}, false, false, 4, 1e5},
           {"an outer stream without friction", constant(5), constant(1), none, {}, false, false, 1, 0, 0},
-          {"the same without densities", constant(5), constant(1), none, {}, false, false, untold, 0, 0},
-          {"a belt without densities", constant(5), constant(2), none, {}, true, false, untold, 0, 0},
+          {"one without densities",
+           constant(5),
+           [](double, double z) { return 1 + 1e-4 * z; },
+           none,
+           {},
+           false,
+           false,
+           untold,
+           0,
+           0},
+          {"a strip without densities", constant(5), constant(1), none, {}, true, false, untold, 0, 0},
           {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
