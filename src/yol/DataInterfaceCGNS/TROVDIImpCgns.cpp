@@ -914,7 +914,7 @@ bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& doma
     if (!entry || domain.empty() || isDomainOfSurfaces(domain))
         return entry;
     const CgnsZone* zone = zoneOf(domain);
-    return zone && zone->hasField(entry->fieldsIn(*zone)[0]);
+    return zone && zone->hasField(entry->firstOf(entry->fieldsIn(*zone)));
 }
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {

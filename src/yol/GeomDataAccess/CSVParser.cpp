@@ -16,6 +16,7 @@ namespace yol {
 
 namespace {
 
+constexpr std::string_view blanks = " \t\r\v\f";
 constexpr std::string_view histogramMark = "(Histogram Data)";
 
 bool isOneOf(std::string_view characters, char c) {
@@ -86,6 +87,10 @@ std::string_view withoutQuotes(std::string_view field) {
     return isQuoted ? StringUtilities::trimmed(field.substr(1, field.size() - 2)) : field;
 }
 
+std::string_view withoutEnd(std::string_view text, std::string_view characters) {
+    return text.substr(0, text.find_last_not_of(characters) + 1);
+}
+
 } // namespace
 
 void CSVParser::parse() {
@@ -99,7 +104,7 @@ void CSVParser::parse() {
         throw data::error(UserMsg("Cannot open the file '%1'.").arg(fileName_));
     for (std::string line; std::getline(file, line);) {
         ++lineNumber_;
-        parseLine(StringUtilities::trimmed(toUtf8(std::move(line))));
+        parseLine(withoutEnd(toUtf8(std::move(line)), blanks));
     }
     if (file.bad())
         throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
@@ -109,26 +114,26 @@ void CSVParser::parse() {
 std::string_view CSVParser::withoutEmptyEnd(std::string_view line) const {
     constexpr std::string_view emptyText = "\"\"";
     const bool isKnown = separator != ',' || (!sections_.empty() && !sections_.back().columns.empty());
-    const auto endsField = [&](std::string_view text) {
-        return text.ends_with(separator) || (!isKnown && text.ends_with(';'));
-    };
-    while (separator != ' ' && !line.empty()) {
-        std::string_view rest = line;
-        if (rest.ends_with(emptyText) && endsField(StringUtilities::trimmed(rest.substr(0, rest.size() - 2))))
-            rest = StringUtilities::trimmed(rest.substr(0, rest.size() - emptyText.size()));
-        if (!endsField(rest))
+    const std::string separators = isKnown ? std::string(1, separator) : ",;\t";
+    while (separator != ' ') {
+        line = withoutEnd(line, separators + " \t");
+        if (!line.ends_with(emptyText))
             break;
-        line = StringUtilities::trimmed(rest.substr(0, rest.size() - 1));
+        const std::string_view rest = withoutEnd(line.substr(0, line.size() - emptyText.size()), " ");
+        if (rest.empty() || !isOneOf(separators, rest.back()))
+            break;
+        line = rest;
     }
     return line;
 }
 
 void CSVParser::parseLine(const std::string_view wholeLine) {
-    const std::string_view line = withoutEmptyEnd(wholeLine);
-    if (line.empty() || line.starts_with("##"))
-        return;
+    const std::string_view row = withoutEmptyEnd(wholeLine), line = StringUtilities::trimmed(row);
     const std::string_view word = part_ == Part::name ? line : withoutQuotes(line);
-    if (word.starts_with('[') && word.ends_with(']') && word.find_first_of("[\"", 1) == std::string_view::npos)
+    const bool isAlone = !isOneOf(word, '"'); // in its row
+    if (word.empty() || line.starts_with("##") || (isAlone && word.starts_with("##")))
+        return;
+    if (isAlone && word.starts_with('[') && word.ends_with(']') && word.find('[', 1) == std::string_view::npos)
         return beginPart(word.substr(1, word.size() - 2));
     switch (part_) {
     case Part::name:
@@ -144,17 +149,19 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
             findSeparator(line);
         else if (separator == ',' && sections_.back().getNumRows() == 0)
             checkSeparator(line);
-        const std::vector<std::string_view> fields = split(line);
         if (!sections_.back().columns.empty())
-            return readRow(fields, line);
+            return readRow(split(isIndented_ ? line : row), line);
+        const std::vector<std::string_view> fields = split(line);
         double number = 0;
         const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
             return !field.empty() && !readNumber(field, separator, number) && !Quantity(std::string(field)).isValid();
         });
         readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
         sections_.back().hasNames = isHeader;
-        mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
+        mostColumns_ = split(StringUtilities::trimmed(wholeLine)).size() +
+                       wholeLine.ends_with(separator); // split leaves out the last
         header_ = line;
+        isIndented_ = row.starts_with('\t');
         if (!isHeader)
             readRow(fields, line);
         return;

@@ -84,6 +84,7 @@ class CSVParser {
     Part part_ = Part::none;
     int lineNumber_ = 0;
     bool foundBlanks_ = false;    // between the fields of the newest section
+    bool isIndented_ = false;     // with tabs; else one before a row follows an empty field
     std::size_t mostColumns_ = 0; // of the newest section
 };
 

@@ -61,6 +61,18 @@ TEST_F(Import, TakesColumnsByTheNamesThatPeopleGiveThem) {
         EXPECT_NEAR(evaluate("ave(" + std::string(name) + " on Taps)@Taps"), number, 1e-5) << name;
 }
 
+// Programs put all fields in quotes, also empty ones, and part them with what the country or the user likes.
+TEST_F(Import, TakesRowsOfEmptyFieldsInQuotes) {
+    const std::string rows = "\"## Monday, noon\",\"\"\n\"[Name]\",\"\"\n\"Taps\",\"\"\n\"\",\"\"\n\"[Data]\",\"\"\n"
+                             "\"X [m]\",\"Y [m]\",\"Z [m]\"\n\"0\",\"0\",\"0\"\n\"3\",\"4\",\"0\"\n\"\",\"\",\"\"\n"
+                             "\"[Lines]\",\"\",\"\"\n\"0\",\"1\",\"\"\n";
+    for (const std::string separator : {",", ";", "\t"}) {
+        write("taps.csv", StringUtilities::replaceSubstring(rows, "\",\"", "\"" + separator + "\""));
+        run("> import type=Generic, filename=" + folder + "taps.csv, object name=Taps\n");
+        EXPECT_NEAR(evaluate("length()@Taps / 1 [m]"), 5, 1e-5) << separator;
+    }
+}
+
 // Also while no results are loaded, for which others wait.
 TEST_F(Import, NamesTheLineThatCannotBeRead) {
     const Names before = ObjectDB::instance()->getAllObjectPaths();
@@ -77,6 +89,8 @@ TEST_F(Import, NamesTheLineThatCannotBeRead) {
         }
         EXPECT_EQ(ObjectDB::instance()->getAllObjectPaths(), before) << reason;
     }
+    write("tabs.csv", "X [m]\tY [m]\tZ [m]\tp [Pa]\n0\t0\t0\t5\n\t1\t0\t5\n[Lines]\n0\t1\n");
+    EXPECT_THROW(run("> import type=Generic, filename=" + folder + "tabs.csv\n"), Error) << "a pressure is no place";
 }
 
 TEST_F(Import, LeavesNothingOfARefusedFile) {

@@ -437,10 +437,15 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
         EXPECT_NEAR(calculate("areaInt", "Plane Front", "Velocity"), 10, 1e-5);
         EXPECT_EQ(variable("Velocity").units, "m s^-1");
     }
-    for (const auto& [along, up] : {std::pair("VelocityX", "VelocityZ"), {"VelocityY", "VelocityZ"}}) {
-        const Node upright = solution("Values", {array(along, Reals(6, 3)), array(up, Reals(6, 4))});
-        open({base("Base", 2, {with(zone("Plane", {3, 2, 2, 1, 0, 0}, lattice(3, 2, 1)), {upright, west})})});
+    Node inlet = condition("West", "Vertex", {1, 1, 1, 2});
+    inlet.data = "BCInflow";
+    for (const auto& [nodes, along, up] :
+         {std::tuple(lattice(3, 1, 2), "VelocityX", "VelocityZ"), {lattice(1, 3, 2), "VelocityY", "VelocityZ"}}) {
+        const Node upright =
+            solution("Values", {array(along, Reals(6, 3)), array(up, Reals(6, 4)), array("Density", Reals(6, 2))});
+        open({base("Base", 2, {with(zone("Plane", {3, 2, 2, 1, 0, 0}, nodes), {upright, conditions({inlet})})})});
         EXPECT_NEAR(calculate("areaInt", "Plane Front", "Velocity"), 10, 1e-5) << along;
+        EXPECT_NEAR(std::abs(calculate("massFlow", "West")), 6, 1e-5) << along;
     }
     open({base("Base", 2, {units({"Kilogram", "Millimeter", "Second", "Kelvin", "Degree"}), sheet})});
     EXPECT_NEAR(calculate("area", "West"), 1, 1e-5) << "mm^2";
