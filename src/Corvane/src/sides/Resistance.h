@@ -12,8 +12,8 @@ namespace yol {
 //
 // Two kinds of evidence tell these apart, as neither does everywhere. Where the conductivities of two materials are
 // known, both sides must conduct the same heat: then one of them may still change much, as a plate does below a small
-// chip. Where they aren't, only the pattern is left, and that takes two steady sides and a greater fall. In parts of
-// one material the pattern tells more, as nothing else bends there.
+// chip. Where they aren't, only the pattern is left, and that takes two steady sides and a greater fall. Least is
+// enough in parts of one material: to miss a gap there mixes the slopes of both, which costs more than a needless one.
 class Resistance {
   public:
     struct Half { // of the way between the middles of two elements
