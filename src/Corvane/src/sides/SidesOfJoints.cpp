@@ -395,7 +395,6 @@ std::vector<std::optional<SidesOfJoints::Ending>> SidesOfJoints::findEndings(con
 }
 
 bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
-    constexpr double least = 0.25;
     const Values &own = read(variable, mesh), &other = read(variable, otherMesh);
     if (!own.variable || !other.variable || own.variable->isVector() || other.variable->isVector())
         return false;
@@ -426,7 +425,7 @@ bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_
         resistance.add(double(face.length() * contact.part), one->value - beyond->value,
                        {{{-one->rise, -one->bend}, {beyond->rise, beyond->bend}}});
     }
-    return resistance.isClear(least);
+    return resistance.isClearInOneMaterial();
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

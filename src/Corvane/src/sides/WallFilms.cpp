@@ -387,12 +387,10 @@ Tellers findTellers(const Sides& sides) {
 
 Resistance::Half halfOf(const Behind& metal, double outwards) {
     return {outwards * (metal.below - metal.atFace), -outwards * metal.bend,
-            metal.conductivity > 0 ? -outwards * *metal.slope * metal.conductivity
-                                   : std::numeric_limits<double>::quiet_NaN()};
+            -outwards * *metal.slope * metal.conductivity};
 }
 
 WallFilms::Pairs findResisting(const Sides& metals) {
-    constexpr double least = 1; // of what they change by on their last half cells
     std::map<std::pair<uint32_t, uint32_t>, Resistance> joints;
     forContacts(metals, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& other) {
         if (own.slope && other.slope)
@@ -402,7 +400,7 @@ WallFilms::Pairs findResisting(const Sides& metals) {
     WallFilms::Pairs resisting; // in the order of the joints
     for (const auto& [both, resistance] : joints)
         if (const auto other = joints.find({both.second, both.first});
-            resistance.isClear(least) && other != joints.end() && other->second.isClear(least))
+            resistance.isClearBetweenMaterials() && other != joints.end() && other->second.isClearBetweenMaterials())
             resisting.push_back(both);
     return resisting;
 }

@@ -2230,6 +2230,8 @@ TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
         {"one solid, hottest in the joint", heat, [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0},
         {"parts with grease between them", heat, [](double x) { return (x < 4 ? 300 : 305) + x; }, 1, 1},
         {"parts with a little grease between them", heat, [](double x) { return (x < 4 ? 300 : 300.3) + x; }, 1, 1},
+        {"parts with grease between them, the thinner of which takes heat from beside", heat,
+         [](double x) { return x < 4 ? 300 + 4 * (x - 4) : 320 + 4 * (x - 4) - 0.8 * (x - 4) * (x - 4); }, 4, 4},
         {"one solid, whose ends have just got warm and cold", heat,
          [](double x) { return x < 4 ? 350 - 5 * std::exp(2 * (x - 4)) : 300 + 5 * std::exp(2 * (4 - x)); },
          10 * std::exp(-1) - 50, 10 * std::exp(-1) - 50},

@@ -106,7 +106,11 @@ TEST_F(NodesInJoints, SolidsHaveTheirOwnTemperaturesOnBothSidesOfAGap) {
     for (const auto& [name, layers, atJoint, inOtherHalf] :
          {Way{"a gap", {{{300, 302, 304, 306}, {341, 342, 343, 344}}}, {307, 340.5}},
           {"a gap beside a single layer", {{{300, 302, 304, 306}, {341}}}, {307, 340.5}},
-          {"grease that resists less than the cells", {{{300, 302, 304, 306}, {309, 310, 311, 312}}}, {308, 308}},
+          {"grease that resists as much as the cells", {{{300, 302, 304, 306}, {309, 310, 311, 312}}}, {307, 308.5}},
+          {"grease that hardly resists", {{{300, 302, 304, 306}, {308, 309, 310, 311}}}, {922. / 3, 922. / 3}},
+          {"grease below a small chip, from which heat spreads",
+           {{{300, 300.3, 301.3, 304.3}, {341.25, 343.75, 346.25, 348.75}}},
+           {306.8, 340}},
           {"plates that have just met", {{{300, 300, 300, 309}, {390, 400, 400, 400}}}, {363, 363}},
           {"friction", {{{300, 301, 303, 306}, {300}}}, {302, 302}},
           {"heat that comes from a third solid beside the joint",
