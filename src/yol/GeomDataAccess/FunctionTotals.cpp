@@ -117,9 +117,11 @@ std::string findUndefined(const Names& variables, ExpressionDataIF& points, cons
     return formula;
 }
 
-void warnOfCancellation(const LocatorCall& call, bool isAnyFlow) {
+// `isAny`: flow or size, that passes or faces both ways.
+void warnOfCancellation(const LocatorCall& call, bool isAny) {
     const bool isFlow = call.function.starts_with("massFlow");
-    warn((isFlow && !isAnyFlow ? UserMsg("'%1' has no result: next to nothing flows through '%2'.")
+    warn((isFlow && !isAny ? UserMsg("'%1' has no result: next to nothing flows through '%2'.")
+          : !isAny         ? UserMsg("'%1' has no result: '%2' has no extent.") // as the axis of a pipe
           : isFlow
               ? UserMsg("'%1' has no result: as much flows through '%2' one way as the other. 'massFlowAveAbs' counts "
                         "both.")

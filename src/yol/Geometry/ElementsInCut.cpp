@@ -338,7 +338,7 @@ void ElementsInCut::findBeyond() const {
             const TripletD between =
                 own.findWayToCentreOfVolume(vertices, from) - other.findWayToCentreOfVolume(vertices, from);
             places.beyond[faces[i]] = {elements[i], Triplet(TripletD(places.ways[faces[i]]) + between),
-                                       own.getAreaVectorForFace(sides[i].face, vertices)};
+                                       own.getAreaVectorForFace(sides[i].face, vertices), 0, sides[i].face};
         }
     });
 }
@@ -397,6 +397,21 @@ std::vector<float> ElementsInCut::findSharesBeyond(const Variable& variable) con
         }
     });
     return shares;
+}
+
+const FlowThroughSides* ElementsInCut::findFlowThroughSides() const {
+    const Places& places = getPlaces();
+    if (places.beyond.empty() || !neighbours_.findFlow)
+        return nullptr;
+    if (!places.throughSides) {
+        std::vector<std::pair<int, int>> sides;
+        for (size_t place = 0; place < places.beyond.size(); ++place) {
+            const bool isBetween = places.beyond[place].element != none;
+            sides.emplace_back(isBetween ? places.elements[place] : none, places.beyond[place].side);
+        }
+        places_->throughSides = neighbours_.findFlow(places.domains[0], sides);
+    }
+    return &*places.throughSides;
 }
 
 void ElementsInCut::findAround() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/OuterFaces.h"
+#include "yol/Geometry/FlowThroughSides.h"
 #include "yol/Geometry/GeometryInterfaces.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/WaysInElements.h"
@@ -37,10 +38,12 @@ class ElementsInCut : public ElementToFaceInterpolant {
     ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<Domain> kinds);
     // The engine knows what lies on both sides of a cut between elements. `findOuter`: how outer sides of a domain have
     // what walls have there, or what it has in common with others behind them; elsewhere they get no value.
-    // `findBeyond`: the elements beyond inner sides of others, or -1.
+    // `findBeyond`: the elements beyond inner sides of others, or -1. `findFlow`: what passes such sides, each with the
+    // number of its element; a negative one stands for none.
     struct Neighbours {
         std::shared_ptr<const Interpolant> (*findOuter)(const std::string& domain, const std::vector<ElementFace>&);
         std::vector<int> (*findBeyond)(const Geometry& mesh, const std::vector<ElementFace>&);
+        FlowThroughSides (*findFlow)(const std::string& domain, const std::vector<std::pair<int, int>>&);
     };
     static void setNeighbours(const Neighbours& neighbours) { neighbours_ = neighbours; }
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
@@ -58,20 +61,31 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // Empty where no place lies so.
     std::vector<float> findSharesBeyond(const Variable& variable) const;
 
+    // What passes each place between two elements. Null where no place lies so.
+    const FlowThroughSides* findFlowThroughSides() const;
+
     // A face that is larger than the elements lies in several, also of several domains. Gives the mean of its places in
-    // them, from what a quantity is in each element and at each node of a domain, by its number; not a number: it isn't
-    // known there. None where the face lies on a wall: the elements tell nothing of what is there.
-    template <class F, class G>
-    std::optional<TripletD> findMean(size_t face, const std::vector<float>& sharesBeyond, const QuantityKind& kind,
-                                     F inElement, G atNode) const {
+    // them, from what flows in each element and at each node of a domain, by its number; not a number: it isn't known
+    // there. None where the face lies on a wall: the elements tell nothing of what is there.
+    template <class F, class G, class H>
+    std::optional<TripletD> findMeanFlow(size_t face, const std::vector<float>& sharesBeyond,
+                                         const FlowThroughSides* throughSides, F inElement, G atNode,
+                                         H densityIn) const {
         const Places& places = getPlaces();
         TripletD sum;
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
             const double share = places.getShare(place);
             if (share > 0 && places.elements[place] == none)
                 return std::nullopt;
-            if (share > 0)
-                sum += bringToPlace(place, sharesBeyond, kind, inElement, atNode) * share;
+            if (!(share > 0))
+                continue;
+            const TripletD flow = bringToPlace(place, sharesBeyond, {.isFlow = true}, inElement, atNode);
+            const size_t domain = places.getDomain(place);
+            sum += (throughSides ? throughSides->correct(
+                                       place, flow, [&](int element) { return inElement(domain, element); },
+                                       [&](int element) { return densityIn(domain, element); })
+                                 : flow) *
+                   share;
         }
         return sum;
     }
@@ -120,6 +134,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         int element = none;
         Triplet way{}, area{}; // from its middle, and from the first element
         size_t number = 0;     // of the way
+        int side = none;       // of the first element
     };
     struct Places {
         std::vector<size_t> ofFaces{0};                // the first one of each face
@@ -129,6 +144,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<Triplet> ways;                     // from their middles
         std::map<size_t, HybridInterpolantData> means; // of the corners, for places without an element
         std::vector<Beyond> beyond;                    // empty: no place lies between elements
+        std::optional<FlowThroughSides> throughSides;  // once somebody has asked
         std::vector<int> inOuter;                      // for each place; empty: none is
         // In each domain; null where no place lies on its outside, and empty where none does in any.
         std::vector<std::shared_ptr<const Interpolant>> outer;

@@ -14,6 +14,12 @@ struct CarriedByMost {
     struct Cell {
         double gain;      // what spreads into it
         ByScheme carried; // the speed times the slope, by volume
+
+        void operator+=(const Cell& other) {
+            gain += other.gain;
+            for (size_t i = 0; i < carried.size(); ++i)
+                carried[i] += other.carried[i];
+        }
     };
 
     double ratio; // of both

@@ -3,6 +3,7 @@
 #include "Corvane/src/gradients/CarriedByMost.h"
 #include "Corvane/src/gradients/CellFlows.h"
 #include "Corvane/src/gradients/DividedOutflows.h"
+#include "Corvane/src/gradients/EnteringFlow.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
@@ -71,15 +72,16 @@ class FlowBalances {
         constexpr double nearlyAlike = 0.3;
         constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(mesh);
+        const EnteringFlow entering(flows_, velocities_, mesh, passed);
         std::vector<OuterFaces::Slope> slopes =
-            findUnderEddies(mesh, passed, fitted.areTold() ? std::optional(fitted.left) : std::nullopt, guessed);
+            findUnderEddies(mesh, entering, fitted.areTold() ? std::optional(fitted.left) : std::nullopt, guessed);
         std::optional<Carried> carried;
         if (fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty()))
             carried = Carried{fitted};
         else if (slopes.empty()) {
             const double staying = findPartThatStays(mesh);
             if (!(staying < notable))
-                carried = findCarriedByMost(mesh);
+                carried = findCarriedByMost(mesh, entering);
             if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
                 carried = Carried{fitted};
             // Heat may come from metal or from another flow, which tell more of it.
@@ -95,7 +97,7 @@ class FlowBalances {
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
-                if (const std::optional<Balance> balance = findBalance(i, *carried, passed, walls))
+                if (const std::optional<Balance> balance = findBalance(i, *carried, entering, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards, double part) {
                         if (areKnown[open.face])
                             return;
@@ -113,6 +115,7 @@ class FlowBalances {
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     using ByScheme = CarriedByMost::ByScheme;
+    static constexpr size_t betweenCells = 1; // by which scheme what passes a face is so
     struct Carried {
         FlowSources sources;
         size_t scheme = 0; // where the cells don't tell what is made
@@ -217,7 +220,9 @@ class FlowBalances {
             if (sides_.cells[i].mesh == mesh)
                 moreByOther_[i] = float(told[i].*findOther(chosen) - told[i].*chosen);
     }
-    ByScheme findCarriedThroughFaces(size_t cell) const {
+    // Nothing passes walls, however the flow seems to lean against them in the cells beside. What leaves through an
+    // opening does so as it is in the last cell.
+    ByScheme findCarriedThroughFaces(size_t cell, const EnteringFlow& entering) const {
         const Triplet& slope = flows_.slopes[cell];
         ByScheme carried;
         carried.fill(findTakenUp(cell));
@@ -225,10 +230,12 @@ class FlowBalances {
             for (size_t i = 0; i < carried.size(); ++i)
                 carried[i] += outwards * onFace[i];
         };
-        for (const SideCells::Open& open : sides_.opensOf(cell)) {
-            const auto outwards = double(carrierIn(cell).dot(open.area)), own = double(slope.dot(open.toMiddle));
-            add(outwards, {outwards > 0 ? 0 : own, own, own, own});
-        }
+        for (const SideCells::Open& open : sides_.opensOf(cell))
+            if (const auto outwards = double(carrierIn(cell).dot(open.area)); outwards < 0 && entering.passes(open)) {
+                const std::optional<double> value = entering.findValue(open);
+                const double change = value ? *value - double(flows_.values[cell]) : double(slope.dot(open.toMiddle));
+                add(outwards, {change, change, change, change});
+            }
         for (const SideCells::Link& link : sides_.linksOf(cell)) {
             const auto turn = [&](const Triplet& there) { return Triplet(sides_.turnFrom(link, TripletD(there))); };
             const Triplet carrier = carrierIn(cell) * (1 - link.inOwn) + turn(carrierIn(link.cell)) * link.inOwn;
@@ -241,12 +248,10 @@ class FlowBalances {
         }
         return carried;
     }
-    // At an opening the cells on one side alone tell the slope, half a cell behind.
-    Triplet goOnTo(const SideCells::Open& opening, size_t cell) const {
-        for (const SideCells::Link& link : sides_.linksOf(cell))
-            if (SideCells::cosine(link.way, opening.area) < -SideCells::alike)
-                return flows_.slopes[cell] * 2 - flows_.slopes[link.cell];
-        return flows_.slopes[cell];
+    double findSpreadingIn(const SideCells::Open& opening, double value) const {
+        const double size = double(opening.area.length()), across = double(opening.toMiddle.dot(opening.area)) / size;
+        return (value - double(flows_.values[opening.cell])) / across * size *
+               double(flows_.conductivities[opening.cell]);
     }
 
     void forInside(uint32_t mesh, auto visit) const {
@@ -285,19 +290,28 @@ class FlowBalances {
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
-    std::optional<Carried> findCarriedByMost(uint32_t mesh) const {
-        std::vector<ByScheme> carried(sides_.balanced);
-        parallelFor(carried.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = std::max(begin, sides_.atSides); i < end; ++i)
-                if (sides_.cells[i].mesh == mesh)
-                    carried[i] = findCarriedThroughFaces(i);
+    std::optional<Carried> findCarriedByMost(uint32_t mesh, const EnteringFlow& entering) const {
+        std::vector<CarriedByMost::Cell> inside(sides_.balanced);
+        forInside(mesh, [&](size_t cell, double gain, double, double) { inside[cell].gain = gain; });
+        parallelFor(inside.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (inside[i].gain != 0)
+                    inside[i].carried = findCarriedThroughFaces(i, entering);
         });
+        const auto isKnown = [&](const CarriedByMost::Cell& cell) {
+            return cell.gain != 0 && std::ranges::none_of(cell.carried, [](double one) { return std::isnan(one); });
+        };
+        // Where cells beside each other lie at other depths, as flat prisms do along a round wall, what one of them
+        // seems to gain too much the next one lacks: several together tell far more.
         std::vector<CarriedByMost::Cell> cells;
-        forInside(mesh, [&](size_t cell, double gain, double, double) {
-            if (std::ranges::any_of(carried[cell], [](double one) { return std::isnan(one); }) || gain == 0)
-                return;
-            cells.push_back({gain, carried[cell]});
-        });
+        for (size_t i = sides_.atSides; i < inside.size(); ++i) {
+            if (!isKnown(inside[i]))
+                continue;
+            cells.push_back(inside[i]);
+            for (const SideCells::Link& link : sides_.linksOf(i))
+                if (link.cell < inside.size() && link.cell != i && isKnown(inside[link.cell]))
+                    cells.back() += inside[link.cell];
+        }
         const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
     }
@@ -343,7 +357,7 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const Carried& told, const std::set<int>& passed,
+    std::optional<Balance> findBalance(size_t cell, const Carried& told, const EnteringFlow& entering,
                                        std::vector<const SideCells::Open*>& walls) const {
         const auto& [sources, scheme] = told;
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
@@ -351,14 +365,21 @@ class FlowBalances {
         const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
         double in = double(gains_[cell].net) + made;
         walls.clear();
+        bool isSudden = false;
         for (const SideCells::Open& open : sides_.opensOf(cell))
-            if (passed.contains(open.faceSet)) {
-                slope = goOnTo(open, cell);
-                in += double(slope.dot(open.area) * flows_.conductivities[cell]);
-            } else
+            if (!entering.passes(open))
                 walls.push_back(&open);
-        ByScheme others = findCarriedThroughFaces(cell);
-        const double carried = sources.carried * (sources.made ? findCarried(cell, slope) : others[scheme]);
+            else if (const std::optional<double> value = entering.findValue(open)) {
+                isSudden = true;
+                in += findSpreadingIn(open, *value);
+            } else {
+                slope = entering.findSlope(open);
+                in += double(slope.dot(open.area) * flows_.conductivities[cell]);
+            }
+        ByScheme others = findCarriedThroughFaces(cell, entering);
+        const double carried = sources.carried * (!sources.made ? others[scheme]
+                                                  : isSudden    ? others[betweenCells]
+                                                                : findCarried(cell, slope));
         if (std::isnan(carried - in))
             return std::nullopt;
         const auto conductivity = double(flows_.conductivities[cell]);
@@ -420,16 +441,17 @@ class FlowBalances {
     }
 
     // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
-    std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const std::set<int>& passed,
+    std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const EnteringFlow& entering,
                                                    const std::optional<double>& left,
                                                    std::vector<GuessedHeat>& guessed) const {
         std::vector<LayersUnderEddies::Row> rows(sides_.opens.size());
         parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (const SideCells::Open& open = sides_.opens[i];
-                    sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
-                    rows[i] = findRow(open);
+                    sides_.cells[open.cell].mesh == mesh && !entering.passes(open))
+                    rows[i] = findRow(open, entering);
         });
+        evenOut(rows);
         const LayersUnderEddies layers(rows);
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
@@ -460,7 +482,27 @@ class FlowBalances {
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
-    LayersUnderEddies::Row findRow(const SideCells::Open& wall) const {
+    // Where cells beside each other lie at other depths, as flat prisms do along a round wall, only several together
+    // tell what the flow takes along: what leaves one of them comes into the next.
+    void evenOut(std::vector<LayersUnderEddies::Row>& rows) const {
+        const std::vector<LayersUnderEddies::Row> own = rows;
+        parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                double area = rows[i].area;
+                const auto add = [&](const LayersUnderEddies::Row& other) {
+                    area += other.area;
+                    for (size_t k = 0; k < other.carried.size(); ++k)
+                        rows[i].carried[k] += (other.carried[k] - rows[i].carried[k]) * other.area / area;
+                };
+                if (area > 0)
+                    for (const SideCells::Link& link : sides_.linksOf(sides_.opens[i].cell))
+                        for (const SideCells::Open& beside : sides_.opensOf(link.cell))
+                            if (const auto& other = own[size_t(&beside - sides_.opens.data())]; other.area > 0)
+                                add(other);
+            }
+        });
+    }
+    LayersUnderEddies::Row findRow(const SideCells::Open& wall, const EnteringFlow& entering) const {
         const Triplet inwards = wall.area / -wall.area.length();
         const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
         const std::span<const SideCells::Link> links = sides_.linksOf(wall.cell);
@@ -494,6 +536,8 @@ class FlowBalances {
                         conductivity,
                     double(change.dot(along)) / way * between(viscosities_) / viscosity,
                     depth + double(link->inOwn) * way};
+            row.carried[size_t(&step - row.steps.data())] =
+                -findCarriedThroughFaces(cell, entering)[betweenCells] / (double(wall.area.length()) * conductivity);
             depth += way;
             cell = link->cell;
             link = sides_.findNext(*link);

@@ -25,7 +25,7 @@ GradientSides::GradientSides(const DomainGeometry& mesh, const std::vector<int>&
                                                                                      : SideSlopes::Values::inElements) {
 }
 
-void GradientSides::extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
+void GradientSides::extend(TripletYOLVector& gradients, const DomainGeometry& mesh, const SideSlopes::Reader& read,
                            const std::vector<SideSlopes::FaceValue>& onFaces) const {
     layers_.extend(gradients);
     slopes_.extend(gradients, mesh, read, onFaces);

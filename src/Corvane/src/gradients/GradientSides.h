@@ -17,7 +17,7 @@ class GradientSides {
     static void forgetThoseOfGoneMeshes();
 
     GradientSides(const DomainGeometry& mesh, const std::vector<int>& joints, MeshSides::Values values);
-    void extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
+    void extend(TripletYOLVector& gradients, const DomainGeometry& mesh, const SideSlopes::Reader& read,
                 const std::vector<SideSlopes::FaceValue>& onFaces = {}) const;
 
   private:

@@ -18,7 +18,7 @@ bool findRims(const DomainGeometry& mesh, const std::vector<int>& shared, std::v
     std::vector<char> isShared(mesh.getVertices().size());
     for (const int node : shared)
         isShared[size_t(node)] = 1;
-    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    const std::vector<DomainGeometry::ElementFace>& faces = mesh.getOuterSides();
     std::atomic<bool> isAny = false;
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

@@ -5,13 +5,20 @@
 
 namespace yol {
 
+// What grows with the fourth power of the depth, on a face. Solvers take it as between the middles of both cells.
+static double findOnFace(double before, double depth, double behind) {
+    const double own = (before + depth) / 2, next = (depth + behind) / 2;
+    return std::lerp(std::pow(own, 4), std::pow(next, 4), (depth - own) / (next - own));
+}
+
 // How much more momentum eddies carry between the first two cells than friction does. Beside a wall that grows with the
 // fourth power of the depth, and more slowly once they are strong. The shear changes sooner where a pressure drives the
 // flow, and seems to where the wall moves.
 static double findFirstEddies(const LayersUnderEddies::Row& row) {
     const auto& [first, next, last] = row.steps;
     const double more = first.shear / next.shear - 1,
-                 most = more * std::pow(1 + more, 2) / (std::pow(next.depth / first.depth, 4) - 1);
+                 growth = findOnFace(first.depth, next.depth, last.depth) / findOnFace(0, first.depth, next.depth),
+                 most = more * std::pow(1 + more, 2) / (growth - 1);
     return std::clamp(row.friction / first.shear - 1, 0., std::max(most, 0.));
 }
 
@@ -42,11 +49,17 @@ static bool isLaminar(const LayersUnderEddies::Row& row) {
 
 LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
     const auto isKnown = [](double value) { return std::isfinite(value); };
+    double laminar = 0, turbulent = 0; // areas
     for (const Row& row : rows) {
-        if (!(row.area > 0) || isMoving(row) || isLaminar(row))
+        if (!(row.area > 0) || isMoving(row))
             continue;
+        if (isLaminar(row)) {
+            laminar += row.area;
+            continue;
+        }
+        turbulent += row.area;
         const double first = findFirstEddies(row), shear = row.steps[0].shear;
-        Layer layer{row.face, row.area, {}, {}, isThick(row)};
+        Layer layer{row.face, row.area, {}, {}, row.carried, isThick(row)};
         for (size_t i = 0; i < row.steps.size(); ++i) {
             layer.slopes[i] = row.steps[i].slope;
             layer.eddies[i] = (1 + first) * shear / row.steps[i].shear - 1;
@@ -54,13 +67,47 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
         if (std::ranges::all_of(layer.slopes, isKnown) && std::ranges::all_of(layer.eddies, isKnown))
             layers_.push_back(layer);
     }
+    if (turbulent < laminar) // few rows look so, as between prisms along a round wall
+        layers_.clear();
+    unit_ = findUnit();
 }
 
 void LayersUnderEddies::forChanges(auto visit) const {
-    for (const auto& [face, area, slopes, eddies, isThick] : layers_)
+    for (const auto& [face, area, slopes, eddies, carried, isThick] : layers_)
         for (size_t i = 1; i < slopes.size(); ++i)
-            visit(i, area * (slopes[i - 1] - slopes[i]),
+            visit(i, area * (slopes[i - 1] - slopes[i] - unit_ * carried[i]),
                   area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
+}
+
+// Such that it leaves the least of how the slopes change, beside what eddies do. A few cells are astray, as in edges:
+// the more one of them is, the less it counts.
+double LayersUnderEddies::findUnit() const {
+    constexpr int steps = 10;
+    constexpr double exact = 1e-3; // of what is left on the mean
+    double ratio = 0, unit = 0, mean = 0;
+    for (int step = 0; step < steps; ++step) {
+        double eddies2 = 0, carried2 = 0, both = 0, lessByEddies = 0, lessByCarried = 0, left = 0;
+        for (const Layer& layer : layers_)
+            for (size_t i = 1; i < layer.slopes.size(); ++i) {
+                const double less = layer.slopes[i - 1] - layer.slopes[i], carried = layer.carried[i],
+                             more = layer.slopes[i] * layer.eddies[i] - layer.slopes[i - 1] * layer.eddies[i - 1],
+                             off = std::abs(less - ratio * more - unit * carried),
+                             weight = layer.area / (step > 0 ? off + exact * mean : 1);
+                eddies2 += weight * more * more;
+                carried2 += weight * carried * carried;
+                both += weight * more * carried;
+                lessByEddies += weight * less * more;
+                lessByCarried += weight * less * carried;
+                left += off;
+            }
+        const double square = eddies2 * carried2 - both * both;
+        if (!(square > 0))
+            return 0;
+        ratio = (lessByEddies * carried2 - lessByCarried * both) / square;
+        unit = (lessByCarried * eddies2 - lessByEddies * both) / square;
+        mean = left / double(2 * layers_.size());
+    }
+    return std::max(unit, 0.);
 }
 
 // Half of them tell more, half less: behind an inlet the heat doesn't reach as deep as the momentum yet.
@@ -103,8 +150,8 @@ std::vector<LayersUnderEddies::Slope> LayersUnderEddies::findSlopes(double mostL
     std::vector<Slope> found;
     if (ratio > 0 && left < mostLeft * all && !isHeated()) {
         const double beside = findRatio(1, 1), behind = findRatio(2, 2);
-        for (const auto& [face, area, ofLayer, eddies, isThick] : layers_) {
-            const auto findSlope = [&](double by) { return ofLayer[0] * (1 + by * eddies[0]); };
+        for (const auto& [face, area, ofLayer, eddies, takenAlong, isThick] : layers_) {
+            const auto findSlope = [&](double by) { return ofLayer[0] * (1 + by * eddies[0]) + unit_ * takenAlong[0]; };
             const double carried = ratio * eddies[0];
             found.push_back({face,
                              findSlope(ratio),

@@ -23,6 +23,8 @@ class LayersUnderEddies {
         double area = 0;     // 0 where they don't lie straight behind each other
         double friction = 0; // the shear on the wall if that is at rest
         std::array<Step, 3> steps{};
+        // By each of the cells before these steps, what the flow takes along there or the cell takes up, in any unit.
+        std::array<double, 3> carried{};
     };
     struct Slope { // on the wall, inwards
         uint32_t face;
@@ -47,8 +49,10 @@ class LayersUnderEddies {
         uint32_t face;
         double area;
         std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
+        std::array<double, 3> carried;
         bool isThick;
     };
+    double findUnit() const;                           // of what is carried
     double findRatio(size_t first, size_t last) const; // of the heat that eddies carry to the momentum, by these steps
     bool isHeated() const;                             // by itself
     // Calls visit(step, less, more) from step to step: how much less is conducted, and how much more momentum is
@@ -56,6 +60,7 @@ class LayersUnderEddies {
     void forChanges(auto visit) const;
 
     std::vector<Layer> layers_;
+    double unit_ = 0;
 };
 
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it: see `carried`.

@@ -1,6 +1,7 @@
 #include "Corvane/src/gradients/SideCells.h"
 
 #include "Corvane/src/gradients/SolidsBehind.h"
+#include "Corvane/src/sides/CentresNearSides.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -16,7 +17,10 @@ class SideCells::Builder {
   public:
     Builder(SideCells& made, const JointFaces& contacts, const JointFaces& solids)
         : made_(made), contacts_(contacts), faces_(made.domains, contacts, solids, *made.periodic),
-          behind_(faces_, made.opens, solids), meshes_(made.domains.size()) {}
+          behind_(faces_, made.opens, solids), meshes_(made.domains.size()) {
+        for (const Domain& domain : made.domains)
+            centres_.push_back(domain.mesh ? &CentresNearSides::of(*domain.mesh) : nullptr);
+    }
 
     void addOpenFaces() {
         std::vector<std::vector<int>> faceSets(meshes_.size());
@@ -103,7 +107,7 @@ class SideCells::Builder {
         const Shape element = faces_.elementsOf(cell.mesh)[cell.element];
         const TripletYOLVector& vertices = mesh.getVertices();
         const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
-        const TripletD centre = wayToCentre(element, vertices, origin);
+        const TripletD centre = centres_[cell.mesh]->wayTo(cell.element, origin);
         std::vector<Neighbour> found;
         std::vector<Triplet> outer;
         bool isComplete = true;
@@ -124,7 +128,7 @@ class SideCells::Builder {
             while (other.element && isWithoutHeight(other, vertices))
                 other = findNextInRow(other, around);
             if (other.element) {
-                add(cell.mesh, other.number, wayToCentre(other.element, vertices, origin), 1);
+                add(cell.mesh, other.number, centres_[cell.mesh]->wayTo(other.number, origin), 1);
                 continue;
             }
             const auto contacts = contacts_.getContacts(cell.mesh, cell.element, side);
@@ -132,9 +136,7 @@ class SideCells::Builder {
                 isComplete &= contact.moved == 0 && made_.domains[contact.otherMesh].mesh;
                 if (isComplete)
                     add(contact.otherMesh, contact.otherElement,
-                        wayToCentre(faces_.elementsOf(contact.otherMesh)[contact.otherElement],
-                                    made_.domains[contact.otherMesh].mesh->getVertices(), origin),
-                        double(contact.part));
+                        centres_[contact.otherMesh]->wayTo(contact.otherElement, origin), double(contact.part));
             }
             const OuterFaces& faces = faces_.outerOf(cell.mesh);
             if (!contacts.empty())
@@ -233,6 +235,7 @@ class SideCells::Builder {
     const JointFaces& contacts_;
     const OpenFaces faces_;
     const SolidsBehind behind_;
+    std::vector<const CentresNearSides*> centres_; // null for domains that take no part
     std::vector<Surroundings> meshes_;
 };
 

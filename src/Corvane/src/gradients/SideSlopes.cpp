@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/GradientSums.h"
 #include "Corvane/src/gradients/SideBends.h"
+#include "Corvane/src/sides/CentresNearSides.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -20,20 +21,24 @@ TripletD wayTo(const Triplet& place, const Triplet& from) {
 
 enum Place : char { elsewhere, onSide, besideSide };
 
+struct SidesOfMesh {
+    ScratchList<char> places; // of the nodes
+    std::vector<DomainGeometry::ElementFace> faces;
+};
+
 // Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
-ScratchList<char> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints,
-                             std::vector<DomainGeometry::ElementFace>& sides) {
+SidesOfMesh findSides(const DomainGeometry& mesh, const std::vector<int>& joints) {
     ScratchList<char> places = makeScratchList<char>(mesh.getVertices().size(), elsewhere);
     std::vector<char> isJoint(joints.empty() ? 0 : places.size());
     for (const int node : joints)
         isJoint[size_t(node)] = 1;
-    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    const std::vector<DomainGeometry::ElementFace>& faces = mesh.getOuterSides();
     std::vector<char> isOfSide(faces.size());
     const auto mark = [&](int node, Place as) {
         if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == elsewhere)
             place.store(as, std::memory_order_relaxed);
     };
-    const auto findSides = [&](size_t first, size_t last) { // of one element
+    const auto markSides = [&](size_t first, size_t last) { // of one element
         const Shape& element = faces[first].element;
         thread_local std::vector<Triplet> areas;
         areas.clear();
@@ -61,7 +66,7 @@ ScratchList<char> findPlaces(const DomainGeometry& mesh, const std::vector<int>&
                 ++last;
             while (last < faces.size() && !isFirst(last));
             if (isFirst(first)) // else it belongs to the block before
-                findSides(first, last);
+                markSides(first, last);
         }
     });
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
@@ -70,10 +75,11 @@ ScratchList<char> findPlaces(const DomainGeometry& mesh, const std::vector<int>&
                 if (joints.empty() || !isJoint[size_t(node)]) // there half of what is around them isn't here
                     mark(node, besideSide);
     });
+    std::vector<DomainGeometry::ElementFace> sides;
     for (size_t i = 0; i < faces.size(); ++i)
         if (isOfSide[i])
             sides.push_back(faces[i]);
-    return places;
+    return {std::move(places), std::move(sides)};
 }
 
 template <class T>
@@ -199,33 +205,44 @@ TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
     return count > 0 ? sum * (1 / count) : sum;
 }
 
+// The layer that a node would lie in, as its neighbours have it.
+struct LayerAround {
+    LayerAround(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
+        for (const int other : around) {
+            const TripletD way = wayTo(vertices[size_t(other)], node);
+            const double distance = way.length();
+            width = std::max(width, distance);
+            if (distance > 0 && distance < height) {
+                height = distance;
+                across = way * (1 / height);
+            }
+        }
+    }
+    // How much higher it lies for each step along it: the nearest node may lie aslant above it, and the layers lean
+    // against that way.
+    TripletD findLean(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) const {
+        LinearFit fit;
+        for (const int other : around) {
+            const TripletD way = wayTo(vertices[size_t(other)], node);
+            fit.add(way - across * way.dot(across), way.dot(across));
+        }
+        fit.hold(1e-6);
+        TripletD lean;
+        return fit.solve(lean, 0) ? lean : TripletD();
+    }
+
+    TripletD across;
+    double height = DBL_MAX, width = 0;
+};
+
 // Where thin layers around a node are bent by more than a part of their height, a field that follows them isn't
 // quadratic in space. 1 where they are straight, or thick.
 float findTrust(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
     constexpr double thin = 0.1, thick = 0.3, straight = 0.15, bent = 0.4, lowest = 0.9;
-    TripletD across;
-    double height = DBL_MAX, width = 0;
-    for (const int other : around) {
-        const TripletD way = wayTo(vertices[size_t(other)], node);
-        const double distance = way.length();
-        width = std::max(width, distance);
-        if (distance > 0 && distance < height) {
-            height = distance;
-            across = way * (1 / height);
-        }
-    }
-    if (height >= thick * width) // as nearly everywhere
+    const LayerAround layer(node, around, vertices);
+    if (layer.height >= thick * layer.width) // as nearly everywhere
         return 1;
-    // The nearest node may lie aslant above it, and the layers lean against that way.
-    LinearFit fit;
-    for (const int other : around) {
-        const TripletD way = wayTo(vertices[size_t(other)], node);
-        fit.add(way - across * way.dot(across), way.dot(across));
-    }
-    fit.hold(1e-6);
-    TripletD lean;
-    if (!fit.solve(lean, 0))
-        lean = {};
+    const TripletD &across = layer.across, lean = layer.findLean(node, around, vertices);
     struct Level { // of another node, seen along the layers
         double distance, depth;
     };
@@ -245,8 +262,8 @@ float findTrust(const Triplet& node, const std::vector<int>& around, const Tripl
     for (const auto& [distance, depth] : beside)
         if (depth >= lowest * deepest)
             length = std::min(length, distance);
-    const double bend = std::clamp(((deepest - farthest) / height - straight) / (bent - straight), 0., 1.);
-    return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
+    const double bend = std::clamp(((deepest - farthest) / layer.height - straight) / (bent - straight), 0., 1.);
+    return static_cast<float>(1 - bend * std::clamp((thick - layer.height / length) / (thick - thin), 0., 1.));
 }
 
 // The nodes that lie there, ascending.
@@ -328,114 +345,161 @@ double findShare(double bendInside) {
 
 } // namespace
 
-SideSlopes::List SideSlopes::keep(const auto& numbers) {
+// What the values don't change: where the nodes beside the sides lie, and what is around them.
+class SideSlopes::Builder {
+  public:
+    Builder(SideSlopes& made, const DomainGeometry& mesh, const std::vector<int>& joints)
+        : Builder(made, mesh, findSides(mesh, joints)) {
+        describeNexts();
+        if (values_ == Values::inElements)
+            findAnchorsInside(joints);
+        findNearestNexts();
+        findFartherNexts();
+    }
+
+  private:
+    struct Lists { // around one of the nexts
+        std::vector<int> nodes, onSides, inner;
+        std::vector<uint32_t> elements;
+    };
+
+    Builder(SideSlopes& made, const DomainGeometry& mesh, SidesOfMesh sides)
+        : values_(made.values_), memory_(made.memory_), nexts_(made.nexts_), sides_(made.sides_),
+          vertices_(mesh.getVertices()), places_(std::move(sides.places)), bends_(mesh, sides.faces),
+          around_(findSurroundings(mesh)) {
+        collectNodesAt(besideSide, places_, nexts_);
+        collectNodesAt(onSide, places_, sides_);
+    }
+    ElementsAround findSurroundings(const DomainGeometry& mesh) const {
+        const int farther = values_ == Values::inElements ? 2 : hasPyramids(mesh) ? 1 : 0;
+        return farther > 0 ? ElementsAround(mesh, addNeighbours(mesh, places_, size_t(farther)))
+                           : ElementsAround(mesh, places_);
+    }
+
+    bool isOnSide(int node) const { return places_[size_t(node)] == onSide; }
+    auto countOnSides(const std::vector<int>& nodes) const {
+        return std::ranges::count_if(nodes, [&](int node) { return isOnSide(node); });
+    }
+    List keep(const auto& numbers);
+    void describeNexts();
+    void findLayers(Next& next, Lists& lists) const;
+    void judgeBend(Next& next, const std::vector<int>& nodes) const;
+    void findPlacesAround(Next& next, Lists& lists);
+    void findAnchorsInside(const std::vector<int>& joints);
+    int findBeyond(const Next& next) const;
+    void borrowAnchors();
+    void findAnchorsInSlices();
+    void findNearestNexts();
+    void findFartherNexts();
+    void keepNearest(Side& side, std::vector<uint32_t>& nexts);
+
+    const Values values_;
+    Memory& memory_;
+    SharedArray<Next>& nexts_;
+    SharedArray<Side>& sides_;
+    const TripletYOLVector& vertices_;
+    const ScratchList<char> places_; // of the nodes
+    const SideBends bends_;
+    const ElementsAround around_;
+};
+
+SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values) : values_(values) {
+    if (!mesh.hasUndefinedVertices())
+        Builder(*this, mesh, joints);
+}
+
+SideSlopes::List SideSlopes::Builder::keep(const auto& numbers) {
     void* const memory = memory_.local().allocate(numbers.size() * sizeof(uint32_t), alignof(uint32_t));
     auto* const list = static_cast<uint32_t*>(memory);
     std::ranges::copy(numbers, list);
     return {list, numbers.size()};
 }
 
-SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values) : values_(values) {
-    if (mesh.hasUndefinedVertices())
-        return;
-    const TripletYOLVector& vertices = mesh.getVertices();
-    std::vector<DomainGeometry::ElementFace> sides;
-    const ScratchList<char> places = findPlaces(mesh, joints, sides);
-    const SideBends bends(mesh, sides);
-    collectNodesAt(besideSide, places, nexts_);
-    collectNodesAt(onSide, places, sides_);
-    const int farther = values == Values::inElements ? 2 : hasPyramids(mesh) ? 1 : 0;
-    ScratchList<char> withNeighbours;
-    std::span<const char> isWanted = places;
-    for (int step = 0; step < farther; ++step)
-        isWanted = withNeighbours = addNeighbours(mesh, isWanted);
-    const ElementsAround around(mesh, isWanted);
-    describeNexts(bends, places, vertices, around);
-    if (values == Values::inElements)
-        findAnchorsInside(joints, places, vertices, around);
-    findNearestNexts(places, vertices, around);
-    findFartherNexts(vertices, around);
-}
-
-void SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
-                               const ElementsAround& around) {
+void SideSlopes::Builder::describeNexts() {
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<int> nodes, inner, side;
-        std::vector<uint32_t> elements;
+        Lists lists;
         for (size_t i = begin; i < end; ++i) {
-            Next& next = nexts_[i];
-            next.like = uint32_t(i);
-            collectNodes(around, next.node, nodes);
-            const bool areFew = nodes.size() < fewest;
-            if (areFew)
-                addFartherNodes(around, nodes);
-            side.clear();
-            std::ranges::copy_if(nodes, std::back_inserter(side),
-                                 [&](int node) { return places[size_t(node)] == onSide; });
-            next.layers = bends.find(next.node, around, side);
-            if (values_ == Values::inElements && next.layers.isBent())
-                judgeBend(next, bends, nodes, vertices, around);
-            if (values_ == Values::inElements && areFew && !next.layers.isBent())
-                collectNodes(around, next.node, nodes);
-            next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
-            if (next.trust < 1 && showLayers(around, next.node, values_)) {
-                next.layers = bends.findCut(next.node, around);
-                next.isCut = next.layers.isBent();
-            }
-            const auto findInner = [&] {
-                inner.clear();
-                std::ranges::copy_if(nodes, std::back_inserter(inner),
-                                     [&](int node) { return places[size_t(node)] != onSide && node != next.node; });
-            };
-            findInner();
-            if (values_ == Values::atVertices) {
-                next.anchor = next.node;
-                next.places = keep(nodes);
-                next.inner = keep(inner);
-                continue;
-            }
-            elements.clear();
-            collectElements(around, nodes, elements);
-            next.places = keep(elements);
-            next.anchor = findNearest(next.node, inner, places, vertices);
-            if (next.anchor >= 0) { // those beside the side have no better slopes than the side
-                collectNodes(around, next.anchor, nodes);
-                findInner();
-            } else
-                inner.push_back(next.node);
-            next.inner = keep(inner);
+            nexts_[i].like = uint32_t(i);
+            findLayers(nexts_[i], lists);
+            findPlacesAround(nexts_[i], lists);
         }
     });
+}
+
+// Leaves the nodes that tell how a field bends there.
+void SideSlopes::Builder::findLayers(Next& next, Lists& lists) const {
+    auto& [nodes, onSides, inner, elements] = lists;
+    collectNodes(around_, next.node, nodes);
+    const bool areFew = nodes.size() < fewest;
+    if (areFew)
+        addFartherNodes(around_, nodes);
+    onSides.clear();
+    std::ranges::copy_if(nodes, std::back_inserter(onSides), [&](int node) { return isOnSide(node); });
+    next.layers = bends_.find(next.node, around_, onSides);
+    if (values_ == Values::inElements && next.layers.isBent())
+        judgeBend(next, nodes);
+    if (values_ == Values::inElements && areFew && !next.layers.isBent())
+        collectNodes(around_, next.node, nodes);
+    next.trust = next.layers.isBent() ? 1 : findTrust(vertices_[size_t(next.node)], nodes, vertices_);
+    if (next.trust < 1 && showLayers(around_, next.node, values_)) {
+        next.layers = bends_.findCut(next.node, around_);
+        next.isCut = next.layers.isBent();
+    }
+}
+
+void SideSlopes::Builder::findPlacesAround(Next& next, Lists& lists) {
+    auto& [nodes, onSides, inner, elements] = lists;
+    const auto findInner = [&] {
+        inner.clear();
+        std::ranges::copy_if(nodes, std::back_inserter(inner),
+                             [&](int node) { return !isOnSide(node) && node != next.node; });
+    };
+    findInner();
+    if (values_ == Values::atVertices) {
+        next.anchor = next.node;
+        next.places = keep(nodes);
+        next.inner = keep(inner);
+        return;
+    }
+    elements.clear();
+    collectElements(around_, nodes, elements);
+    next.places = keep(elements);
+    next.anchor = findNearest(next.node, inner, places_, vertices_);
+    if (next.anchor >= 0) { // those beside the side have no better slopes than the side
+        collectNodes(around_, next.anchor, nodes);
+        findInner();
+    } else
+        inner.push_back(next.node);
+    next.inner = keep(inner);
 }
 
 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells less than how
 // it lies among its nodes. Layers that are thinner still don't go on by their bend, unless their nodes don't lie above
 // each other, see MeshSides.
-void SideSlopes::judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
-                           const TripletYOLVector& vertices, const ElementsAround& around) {
+void SideSlopes::Builder::judgeBend(Next& next, const std::vector<int>& nodes) const {
     constexpr double little = 0.02, much = 0.2, most = 0.5;
-    const double bend = bends.findBendWithinElements(next.layers, around, next.node);
-    const bool isAslant = std::ranges::any_of(around.at(next.node), [&](uint32_t element) {
-        return liesAslant(findAxis(around[element], vertices), next.layers);
+    const double bend = bends_.findBendWithinElements(next.layers, around_, next.node);
+    const bool isAslant = std::ranges::any_of(around_.at(next.node), [&](uint32_t element) {
+        return liesAslant(findAxis(around_[element], vertices_), next.layers);
     });
-    next.isBentWithin = bend > little && (bend < most || isAslant) && tellDepths(around, nodes, next.layers, vertices);
+    next.isBentWithin =
+        bend > little && (bend < most || isAslant) && tellDepths(around_, nodes, next.layers, vertices_);
     if (bend > much && !next.isBentWithin)
         next.layers = {};
 }
 
-void SideSlopes::findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
-                                   const TripletYOLVector& vertices, const ElementsAround& around) {
+void SideSlopes::Builder::findAnchorsInside(const std::vector<int>& joints) {
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
-                nexts_[i].beyond = keep(around.at(node));
+            if (const int node = findBeyond(nexts_[i]); node >= 0)
+                nexts_[i].beyond = keep(around_.at(node));
     });
-    borrowAnchors(vertices);
-    findAnchorsInSlices(places, vertices, around);
+    borrowAnchors();
+    findAnchorsInSlices();
     // Two elements from side to side don't tell how a field bends between them.
     const auto isInTwoLayers = [&](const Next& next) {
         return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
-                   const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                   const TripletD way = wayTo(vertices_[node], vertices_[size_t(next.node)]);
                    return leadsAcross(way, next.layers);
                });
     };
@@ -444,36 +508,35 @@ void SideSlopes::findAnchorsInside(const std::vector<int>& joints, std::span<con
             next.layers.countByArea();
 }
 
-void SideSlopes::findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices,
-                                  const ElementsAround& around) {
+void SideSlopes::Builder::findNearestNexts() {
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         std::vector<uint32_t> found;
         for (size_t i = begin; i < end; ++i) {
             nodes.clear();
-            for (const uint32_t element : around.at(sides_[i].node))
-                std::ranges::copy_if(nodesOf(around[element]), std::back_inserter(nodes),
-                                     [&](int node) { return places[size_t(node)] == besideSide; });
+            for (const uint32_t element : around_.at(sides_[i].node))
+                std::ranges::copy_if(nodesOf(around_[element]), std::back_inserter(nodes),
+                                     [&](int node) { return places_[size_t(node)] == besideSide; });
             makeUnique(nodes);
             found.clear();
             for (const int node : nodes)
                 found.push_back(uint32_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin()));
-            keepNearest(sides_[i], found, vertices);
+            keepNearest(sides_[i], found);
         }
     });
 }
 
 // The node right behind the anchor; -1 when there is none.
-int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
-    return next.anchor < 0 || next.isCut ? -1 : findStraightOn(next.node, next.anchor, next.inner, 0.5, vertices);
+int SideSlopes::Builder::findBeyond(const Next& next) const {
+    return next.anchor < 0 || next.isCut ? -1 : findStraightOn(next.node, next.anchor, next.inner, 0.5, vertices_);
 }
 
 // In edges and corners all neighbours may lie beside a side, too: theirs will do.
-void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
+void SideSlopes::Builder::borrowAnchors() {
     std::vector<std::pair<uint32_t, uint32_t>> found;
     for (uint32_t i = 0; i < nexts_.size(); ++i) {
         const auto squareTo = [&](const Next& other) {
-            const Triplet way = vertices[size_t(other.anchor)] - vertices[size_t(nexts_[i].node)];
+            const Triplet way = vertices_[size_t(other.anchor)] - vertices_[size_t(nexts_[i].node)];
             return way.dot(way);
         };
         const Next* nearest = nullptr;
@@ -495,20 +558,18 @@ void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
 // In a slice of two or three elements all nodes lie beside its sides, which cut the layers. Below a wall the next one
 // inside will do, though, when it has fewer nodes on sides around it. Thick layers do better without: what flows
 // through all of them tells how a field goes on.
-void SideSlopes::findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
-                                     const ElementsAround& around) {
+void SideSlopes::Builder::findAnchorsInSlices() {
     const auto findInside = [&](const Next& next) {
         int nearest = -1;
         double least = DBL_MAX;
         for (const uint32_t node : next.inner)
-            if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+            if (const TripletD way = wayTo(vertices_[node], vertices_[size_t(next.node)]);
                 way.length() < least && leadsAcross(way, next.layers)) {
                 least = way.length();
                 nearest = int(node);
             }
         return nearest;
     };
-    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inside;
         for (size_t i = begin; i < end; ++i) {
@@ -516,9 +577,9 @@ void SideSlopes::findAnchorsInSlices(std::span<const char> places, const Triplet
             const int anchor = next.anchor < 0 && next.isCut ? findInside(next) : -1;
             if (anchor < 0)
                 continue;
-            collectNodes(around, next.node, nodes);
-            collectNodes(around, anchor, inside);
-            if (std::ranges::count_if(inside, isOnSide) >= std::ranges::count_if(nodes, isOnSide))
+            collectNodes(around_, next.node, nodes);
+            collectNodes(around_, anchor, inside);
+            if (countOnSides(inside) >= countOnSides(nodes))
                 continue;
             next.anchor = anchor;
             std::erase_if(inside, [&](int node) { return isOnSide(node) || node == next.node; });
@@ -527,7 +588,7 @@ void SideSlopes::findAnchorsInSlices(std::span<const char> places, const Triplet
     });
 }
 
-void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
+void SideSlopes::Builder::findFartherNexts() {
     constexpr int farthest = 3;
     const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
     std::vector<Side> open;
@@ -538,7 +599,7 @@ void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const Elemen
             std::vector<int> nodes, beside;
             std::vector<uint32_t> found;
             for (size_t i = begin; i < end; ++i) {
-                collectNodes(around, open[i].node, nodes);
+                collectNodes(around_, open[i].node, nodes);
                 found.clear();
                 beside.clear();
                 for (const int node : nodes)
@@ -548,7 +609,7 @@ void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const Elemen
                             beside.push_back(node);
                         }
                 open[i].beside = keep(beside);
-                keepNearest(open[i], found, vertices);
+                keepNearest(open[i], found);
             }
         });
         for (const Side& side : open)
@@ -556,10 +617,10 @@ void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const Elemen
     }
 }
 
-void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) {
+void SideSlopes::Builder::keepNearest(Side& side, std::vector<uint32_t>& nexts) {
     constexpr float near = 1.2f;
     const auto squareTo = [&](uint32_t next) {
-        const Triplet way = vertices[size_t(nexts_[next].node)] - vertices[size_t(side.node)];
+        const Triplet way = vertices_[size_t(nexts_[next].node)] - vertices_[size_t(side.node)];
         return way.dot(way);
     };
     makeUnique(nexts);
@@ -606,10 +667,11 @@ SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const
     return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
-void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
-                        const std::vector<FaceValue>& onFaces) const {
+SharedArray<SideSlopes::Field> SideSlopes::findFields(const TripletYOLVector& slopes, const DomainGeometry& mesh,
+                                                      const Reader& read, const std::vector<FaceValue>& onFaces) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
+    const CentresNearSides* const centres = values_ == Values::inElements ? &CentresNearSides::of(mesh) : nullptr;
     SharedArray<Field> fields(nexts_.size());
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
@@ -624,9 +686,9 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 return next.isBentWithin ? findLift(elements[element], vertices, TripletD(origin), next.layers) : 0;
             };
             const auto placeOf = [&](uint32_t number, float value) -> ValueAt {
-                if (values_ == Values::atVertices)
+                if (!centres)
                     return {wayTo(vertices[number], origin), value};
-                return {wayToCentre(elements[number], vertices, TripletD(origin)), value, liftOf(number)};
+                return {centres->wayTo(number, TripletD(origin)), value, liftOf(number)};
             };
             const auto collect = [&](const List& numbers, std::vector<ValueAt>& found) {
                 values.resize(numbers.count);
@@ -647,30 +709,41 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             fields[i] = findField(next, field, slopes, vertices, beyond);
         }
     });
-    const auto trustIn = [&](size_t next, const TripletD& way) {
-        constexpr double aslant = 0.5;
-        const Field& field = fields[next];
-        const bool isAlong = std::abs(way.dot(field.aroundNext.layers().across())) <= aslant * way.length();
-        return (isAlong ? field.trustAlong : field.trust) * findShare(fields[nexts_[next].like].bendInside);
-    };
+    return fields;
+}
+
+// In how the field beside a side goes on along a way from there.
+double SideSlopes::trustIn(const SharedArray<Field>& fields, size_t next, const TripletD& way) const {
+    constexpr double aslant = 0.5;
+    const Field& field = fields[next];
+    const bool isAlong = std::abs(way.dot(field.aroundNext.layers().across())) <= aslant * way.length();
+    return (isAlong ? field.trustAlong : field.trust) * findShare(fields[nexts_[next].like].bendInside);
+}
+
+Triplet SideSlopes::findSlope(const Side& side, const SharedArray<Field>& fields, const TripletYOLVector& slopes,
+                              const TripletYOLVector& vertices) const {
+    const Triplet& own = slopes[size_t(side.node)];
+    if (own.isUndefined() || side.nexts.empty())
+        return own;
+    const TripletD start = side.beside.empty() ? TripletD(own) : meanOf(slopes, side.beside);
+    TripletD slope = start;
+    for (const uint32_t next : side.nexts) {
+        const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
+        const BentField& field = fields[next].aroundNext;
+        const TripletD change = field.changeByArea(way);
+        const TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(fields, next, way);
+        slope += step * (1 / static_cast<double>(side.nexts.count));
+    }
+    return Triplet(slope);
+}
+
+void SideSlopes::extend(TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
+                        const std::vector<FaceValue>& onFaces) const {
+    const SharedArray<Field> fields = findFields(slopes, mesh, read, onFaces);
     std::vector<Triplet> found(sides_.size());
     parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Side& side = sides_[i];
-            found[i] = slopes[size_t(side.node)];
-            if (found[i].isUndefined() || side.nexts.empty())
-                continue;
-            const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
-            TripletD slope = start;
-            for (const uint32_t next : side.nexts) {
-                const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
-                const BentField& field = fields[next].aroundNext;
-                const TripletD change = field.changeByArea(way);
-                TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
-                slope += step * (1 / static_cast<double>(side.nexts.count));
-            }
-            found[i] = Triplet(slope);
-        }
+        for (size_t i = begin; i < end; ++i)
+            found[i] = findSlope(sides_[i], fields, slopes, mesh.getVertices());
     });
     parallelFor(sides_.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
@@ -679,7 +752,8 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
     parallelFor(values_ == Values::inElements ? nexts_.size() : 0, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Triplet& slope = slopes[size_t(nexts_[i].node)]; !slope.isUndefined())
-                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(i, {}));
+                slope = Triplet(TripletD(slope) +
+                                (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(fields, i, {}));
     });
 }
 

@@ -12,8 +12,6 @@
 
 namespace yol {
 
-class SideBends;
-
 // The slopes at the sides of a mesh. What the elements on one side of a node tell is the slope half an element within,
 // and nothing where all of their nodes lie on sides. The next nodes inside see the field all around them: how it bends
 // there tells how it goes on to the side.
@@ -33,10 +31,12 @@ class SideSlopes {
     SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values);
 
     // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements.
-    void extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
+    void extend(TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
                 const std::vector<FaceValue>& onFaces = {}) const;
 
   private:
+    class Builder;
+    using Memory = tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource>;
     struct List {
         const uint32_t* numbers;
         size_t count;
@@ -68,27 +68,18 @@ class SideSlopes {
         double bendInside = 1; // as a part of that here, a layer farther inside
     };
 
-    List keep(const auto& numbers);
-    void describeNexts(const SideBends& bends, std::span<const char> places, const TripletYOLVector& vertices,
-                       const ElementsAround& around);
-    static void judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
-                          const TripletYOLVector& vertices, const ElementsAround& around);
-    void findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
-                           const TripletYOLVector& vertices, const ElementsAround& around);
-    void findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices, const ElementsAround& around);
-    static int findBeyond(const Next& next, const TripletYOLVector& vertices);
-    void borrowAnchors(const TripletYOLVector& vertices);
-    void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
-                             const ElementsAround& around);
-    void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
-    void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices);
     Field findField(const Next& next, BentField field, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
                     std::span<const ValueAt> beyond) const;
+    SharedArray<Field> findFields(const TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
+                                  const std::vector<FaceValue>& onFaces) const;
+    double trustIn(const SharedArray<Field>& fields, size_t next, const TripletD& way) const;
+    Triplet findSlope(const Side& side, const SharedArray<Field>& fields, const TripletYOLVector& slopes,
+                      const TripletYOLVector& vertices) const;
 
     Values values_;
     SharedArray<Next> nexts_; // both by their nodes
     SharedArray<Side> sides_;
-    tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource> memory_; // of the lists
+    Memory memory_; // of the lists
 };
 
 } // namespace yol

@@ -181,7 +181,7 @@ static std::unordered_map<int, WeightedSumD> findBends(const DomainGeometry& mes
                                                        const SlopesBesideNodes& beside,
                                                        const std::vector<Triplet>& slopes,
                                                        const Variable& temperature) {
-    std::vector<DomainGeometry::ElementFace> onWall = mesh.findOuterFaces();
+    std::vector<DomainGeometry::ElementFace> onWall = mesh.getOuterSides();
     std::erase_if(onWall, [&](const DomainGeometry::ElementFace& face) {
         return !std::ranges::all_of(face.element.getFace(face.side), [&](LocalNode node) {
             return isOnWall[size_t(face.element.getVertex(node))] != 0;

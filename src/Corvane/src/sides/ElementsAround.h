@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/sides/CentreOfElement.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "yol/Utilities/ScratchList.h"
 
@@ -16,9 +17,6 @@ inline TripletD wayToMeanOfNodes(const Shape& element, const TripletYOLVector& v
         way += TripletD(vertices[size_t(node)]) - from;
     return way * (1 / static_cast<double>(nodes.size()));
 }
-
-// To where the value of an element belongs. From a place nearby nothing is lost to rounding.
-TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from);
 
 // Marks all nodes of the elements that have a marked one, and so for some rows of elements.
 ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes, size_t rows = 1);

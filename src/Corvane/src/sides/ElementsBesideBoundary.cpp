@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/CellsBehindFaces.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/FlowBehindFaces.h"
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/forFaces.h"
@@ -386,95 +387,6 @@ bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<f
     return true;
 }
 
-// How steep a density is in its row, in parts of itself.
-static double findStep(const TripletD& own, const RowsBehindFaces::Change& density) {
-    const double steepest = findSteepest(density.inRow);
-    return steepest > 0 ? steepest / own.length() : 0;
-}
-
-namespace {
-
-// What makes up a flow, in one element of each row.
-struct FlowFactors {
-    std::vector<float> density, velocity, fraction;
-
-    FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
-                const Variable* volumeFraction) {
-        const ElementInterpolant places(densityOfAll.getDomain(), elements);
-        density = listValues(places, densityOfAll, VarType::Current);
-        velocity = listValues(places, velocityOfAll, VarType::Current);
-        if (volumeFraction)
-            fraction = listValues(places, *volumeFraction, VarType::Current);
-    }
-    double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
-    TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
-    double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }
-};
-
-struct FlowBehindFaces {
-    const RowsBehindFaces& rows;
-    FlowFactors own;
-    std::vector<FlowFactors> tellers;
-    QuantityKind densityKind, fractionKind;
-    std::vector<QuantityKind> velocityKinds; // of the faces
-
-    // How much more flows on a face than its factors there make. `share`: of the phase that goes out as its rows tell
-    // it; the rest does with all that flows, as the cell has it.
-    TripletD compare(size_t i, double share) const {
-        const auto getDensity = std::mem_fn(&FlowFactors::getDensity),
-                   getFraction = std::mem_fn(&FlowFactors::getFraction);
-        const double density = own.getDensity(i) + findChange(i, densityKind, getDensity).further[0],
-                     fraction = own.getFraction(i) + findChange(i, fractionKind, getFraction).further[0];
-        const TripletD more = compareFlow(i, density * fraction, [](const FlowFactors& there, size_t k) {
-            return there.getDensity(k) * there.getFraction(k);
-        });
-        if (!(share < 1))
-            return more;
-        return more * share + compareFlow(i, density, getDensity) * (own.getFraction(i) * (1 - share));
-    }
-
-  private:
-    using Change = RowsBehindFaces::Change;
-
-    // Where the density has a front, what changes more evenly tells: the flow does through a flame or a shock that
-    // stands there, and the velocity where a liquid ends a few cells away. What is made of an amount goes no further
-    // than that, either: a crest of the flow may be the end of a bubble.
-    template <class F>
-    TripletD compareFlow(size_t i, double densityOnFace, const F& getDensity) const {
-        const auto getVelocity = std::mem_fn(&FlowFactors::getVelocity);
-        const auto getFlow = [&](const FlowFactors& there, size_t k) {
-            return there.getVelocity(k) * getDensity(there, k);
-        };
-        const Change density = findChange(i, {}, getDensity), velocity = findChange(i, velocityKinds[i], getVelocity);
-        const double step = findStep(TripletD(getDensity(own, i), 0, 0), density);
-        const Change flow = findChange(i, {.isFlow = true, .stepOfDensity = step}, getFlow),
-                     besideFront = findChange(i, {.isFlow = true, .lowest = 0}, getFlow);
-        const TripletD way(rows.getWay(i)), ownVelocity = own.getVelocity(i);
-        const double ofVelocity = findErrorAlong(way, velocity) * getDensity(own, i),
-                     ofDensity = density.error * std::abs(ownVelocity.dot(way)),
-                     share = findShareOfFlow(std::min(ofVelocity, ofDensity), findErrorAlong(way, flow)),
-                     smoothness = findSmoothness(density.inRow);
-        const TripletD product = (ownVelocity + velocity.further) * densityOnFace, more = getFlow(own, i) - product;
-        return (more + flow.further) * smoothness + (more + besideFront.further) * (share * (1 - smoothness));
-    }
-    static TripletD toTriplet(double value) { return TripletD(value, 0, 0); }
-    static TripletD toTriplet(const TripletD& value) { return value; }
-    template <class F>
-    Change findChange(size_t i, const QuantityKind& kind, const F& getValue) const {
-        const auto get = [&](const FlowFactors& there, size_t k) { return toTriplet(getValue(there, k)); };
-        return rows.findChange(i, get(own, i), kind, [&](size_t step, size_t k) { return get(tellers[step], k); });
-    }
-    // Of what passes the face: a swirl has nothing to do with that.
-    static double findErrorAlong(const TripletD& way, const Change& change) {
-        RowChanges along;
-        std::ranges::transform(change.inRow, along.begin(),
-                               [&](const TripletD& each) { return TripletD(each.dot(way), 0, 0); });
-        return findErrorInRow(along, along.size());
-    }
-};
-
-} // namespace
-
 TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
                                                      const Variable* volumeFraction) const {
     const std::shared_ptr<const Surface> surface = getSurface(density);
@@ -540,7 +452,7 @@ std::vector<QuantityKind> ElementsBesideBoundary::findKinds(const Variable& vari
                 : std::vector<float>();
     const Changes changes = density ? findChanges(*density, VarType::Current, rows, densities) : Changes();
     for (size_t i = 0; i < size(); ++i)
-        kinds[i].stepOfDensity = density ? findStep(valueAt(densities, i, 1), changes[i]) : 0;
+        kinds[i].stepOfDensity = density ? findStepOfDensity(valueAt(densities, i, 1), changes[i]) : 0;
     return kinds;
 }
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/sides/ElementsBesideJoint.h"
 
 #include "Corvane/src/sides/Conductivities.h"
+#include "Corvane/src/sides/EndsAtJoint.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
@@ -26,6 +27,7 @@
 #include <climits>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 namespace yol {
 
@@ -183,19 +185,20 @@ class ElementsBesideJoint::Mixture {
         std::vector<Meeting> meetings;
         for (const auto& [otherMesh, sides] : read(VarType::Conservative).ofMeshes) {
             const Touching& touching = ofMeshes_.at(otherMesh);
-            const Ends here = bringOut(sides.here, components_), beyond = bringOut(sides.beyond, components_);
+            const EndsAtJoint here = bringOut(sides.here, components_), beyond = bringOut(sides.beyond, components_);
             const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 if (touching.contacts[i].moved != 0)
                     continue;
                 const TripletD own = valueAt(here.behind, i, components_),
                                other = valueAt(beyond.behind, i, components_);
-                const auto findSide = [&](const Ends& ends, const TripletD& behind) {
+                const auto findSide = [&](const EndsAtJoint& ends, const TripletD& behind) {
                     const TripletD end = valueAt(ends.values, i, components_);
                     return Meeting::Side{end, (end - behind).length(), valueAt(ends.errors, i, 1).x()};
                 };
                 const TripletD change = other - own,
-                               value = mixAt(i, here, beyond, passing[i], touching.shares[i], components_).value;
+                               value =
+                                   mixEnds(i, here, beyond, {passing[i], touching.shares[i]}, components_, kind_).value;
                 const double square = change.dot(change),
                              share = square > 0 ? std::clamp((value - own).dot(change) / square, 0., 1.) : 0;
                 meetings.push_back({touching.contacts[i], findSide(here, own), findSide(beyond, other),
@@ -252,6 +255,15 @@ class ElementsBesideJoint::Mixture {
         Both<Places> places;                           // of the elements
         std::vector<double> shares;                    // of the values beyond, by the ways to the elements
         std::vector<std::optional<float>> besideWalls; // see JointFaces
+
+        // `ratio`: of the conductivities.
+        void add(const JointFaces::Contact& contact, size_t face, double ratio) {
+            const double way = ratio * contact.way, ways = way + contact.otherWay;
+            contacts.push_back(contact);
+            places.here.add(contact.element, face, 0);
+            places.beyond.add(contact.otherElement, face, contact.moved);
+            shares.push_back(ways > 0 ? way / ways : 0);
+        }
     };
     struct Ways { // by which the values of one mesh come to the contacts
         RowsBehindFaces rows;
@@ -270,6 +282,10 @@ class ElementsBesideJoint::Mixture {
         std::map<uint32_t, Both<Side>> ofMeshes;
     };
 
+    std::span<const JointFaces::Contact> getContacts(size_t face) const {
+        return contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[face]), joint_.getPlaces()[face].side);
+    }
+
     void findBeyond() {
         const std::string atRest = StationaryFrame::findVelocityAtRest(variable_.getName(), results_);
         const std::string& shared = atRest.empty() ? variable_.getName() : atRest; // what both sides have in common
@@ -283,12 +299,9 @@ class ElementsBesideJoint::Mixture {
         // Beside the passage of another row no wall begins.
         const std::set<int> passed =
             isVelocity ? findPassedFaceSets(*meshes_[mesh_], joint_.findFaceSets(), results_) : std::set<int>();
-        const auto getContacts = [&](size_t i) {
-            return contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side);
-        };
-        bool goesOnAlone = false;
-        for (size_t i = 0; i < joint_.size() && !passed.empty() && !goesOnAlone; ++i)
-            goesOnAlone = passed.contains(joint_.getPlaces()[i].faceSet) && getContacts(i).empty();
+        const bool goesOnAlone = std::ranges::any_of(std::views::iota(size_t{0}, joint_.size()), [&](size_t i) {
+            return passed.contains(joint_.getPlaces()[i].faceSet) && getContacts(i).empty();
+        });
         std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
         for (size_t i = 0; i < joint_.size(); ++i) {
             const std::span<const JointFaces::Contact> all = getContacts(i);
@@ -298,16 +311,12 @@ class ElementsBesideJoint::Mixture {
                     isSame = isSameInCopies(variable_, meshes_, results_, conductivities.getNodes());
                 if ((isOtherFrame && isInOneFrame) || (contact.moved != 0 && !*isSame))
                     continue;
-                const double ratio = conductivities.findRatio({uint32_t(mesh_), contact.node},
-                                                              {contact.otherMesh, contact.otherNode}),
-                             way = ratio * contact.way, ways = way + contact.otherWay;
                 if (isOtherFrame)
                     isBetweenFrames_[i] = true;
                 Touching& touching = ofMeshes_[contact.otherMesh];
-                touching.contacts.push_back(contact);
-                touching.places.here.add(contact.element, i, 0);
-                touching.places.beyond.add(contact.otherElement, i, contact.moved);
-                touching.shares.push_back(ways > 0 ? way / ways : 0);
+                touching.add(
+                    contact, i,
+                    conductivities.findRatio({uint32_t(mesh_), contact.node}, {contact.otherMesh, contact.otherNode}));
                 touching.besideWalls.push_back(isVelocity ? contacts_->findPartBesideWall(contact) : std::nullopt);
                 if (touching.besideWalls.back() && goesOnAlone)
                     touching.besideWalls.back() = 1;
@@ -509,15 +518,9 @@ class ElementsBesideJoint::Mixture {
         return values;
     }
 
-    struct Ends {                  // of one side, at the contacts
-        std::vector<float> behind; // as in the elements, only brought along the joint
-        std::vector<float> values; // brought out to it, too
-        std::vector<float> errors; // that these may have; undefined where nothing tells
-        std::vector<RowChanges> changes;
-    };
-    static Ends bringOut(const Side& side, size_t components) {
+    static EndsAtJoint bringOut(const Side& side, size_t components) {
         const auto& [rows, feet, along] = *side.ways;
-        Ends ends{bringAlong(along, side.behind, components), {}, {}, {}};
+        EndsAtJoint ends{bringAlong(along, side.behind, components), {}, {}, {}};
         ends.values = ends.behind;
         const ElementWeights& next = rows.getTellers()[0];
         ends.errors.resize(next.firsts.size() - 1);
@@ -552,7 +555,7 @@ class ElementsBesideJoint::Mixture {
     // How straight the flow carries the variable through each contact with a mesh: 1 from here to there, -1 to here, 0
     // along the joint. Less where both sides don't jump the same way all over it: wakes in rows that pass each other
     // meet anyhow.
-    std::vector<double> findPassing(uint32_t otherMesh, const Ends& here, const Ends& beyond) const {
+    std::vector<double> findPassing(uint32_t otherMesh, const EndsAtJoint& here, const EndsAtJoint& beyond) const {
         const Touching& touching = ofMeshes_.at(otherMesh);
         std::vector<double> passing(touching.contacts.size());
         if (variable_.isVector() || variable_.getName().ends_with("Pressure")) // which it doesn't carry
@@ -583,64 +586,6 @@ class ElementsBesideJoint::Mixture {
         return passing;
     }
 
-    static constexpr double steeper = 5; // than before: a flame on its way into the joint
-    struct End {                         // of one side, at a contact
-        TripletD behind, value;
-        double error;
-    };
-    // How much further two sides may be off. What the flow carries, it has had before: where they stay apart, the one
-    // to which it comes has changed it at once. Where one only leads past what the other has, it has come to its end.
-    static std::pair<double, double> findDoubts(const End& own, const End& other, double passing) {
-        const TripletD between = other.value - own.value;
-        const double jump = between.length();
-        if (passing == 0 || !(jump > 0))
-            return {0, 0};
-        const bool isOwnFirst = passing > 0;
-        const double past = std::clamp((own.behind - own.value).dot(between) / jump, 0., jump),
-                     otherPast = std::clamp((other.value - other.behind).dot(between) / jump, 0., jump),
-                     errors = own.error * (isOwnFirst ? steeper : 1) + other.error * (isOwnFirst ? 1 : steeper),
-                     apart = std::max(jump - past - otherPast - errors, 0.), part = std::abs(passing);
-        return {part * (isOwnFirst ? past : past + apart), part * (isOwnFirst ? otherPast + apart : otherPast)};
-    }
-
-    struct Mixed {
-        TripletD value; // not a number where one side isn't known
-        double share;   // of the far side
-    };
-    // `shareOfWay`: that by the distances alone.
-    Mixed mixAt(size_t contact, const Ends& here, const Ends& beyond, double passing, double shareOfWay,
-                size_t components) const {
-        double share = shareOfWay;
-        const auto at = [&](const std::vector<float>& values) { return valueAt(values, contact, components); };
-        const float error = here.errors[contact], errorBeyond = beyond.errors[contact];
-        const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
-        const TripletD own = at(areKnown ? here.values : here.behind),
-                       other = at(areKnown ? beyond.values : beyond.behind);
-        if (areKnown) {
-            const double least = leastErrorAtJump * (other - own).length();
-            const auto [doubt, doubtBeyond] =
-                findDoubts({at(here.behind), own, error}, {at(beyond.behind), other, errorBeyond}, passing);
-            share =
-                findShareBeyond(std::hypot(error, least, doubt), std::hypot(errorBeyond, least, doubtBeyond), share);
-        }
-        TripletD value = own + (other - own) * share;
-        if (areKnown) {
-            const TripletD behind = at(here.behind);
-            ChangeAcross across =
-                goOnAcross(at(beyond.behind) - behind, shareOfWay, here.changes[contact], beyond.changes[contact]);
-            across.change = keepPossible(behind, across.change, kind_);
-            value = behind + across.correct(value - behind);
-        }
-        // Into a single layer of elements, such as a thin filter, the flow brings as much as into others.
-        const Ends& first = passing > 0 ? here : beyond;
-        if (!areKnown && isDefined(first.errors[contact])) {
-            const TripletD more = at(first.values) - value;
-            const double apart = more.length() - steeper * first.errors[contact];
-            value += apart > 0 ? more * (std::abs(passing) * apart / more.length()) : TripletD();
-        }
-        return {value, share};
-    }
-
     // Both sides of a joint have the same in each contact: so what leaves the one enters the other. Where a wall begins
     // within a face, its element has the mean of the flow and of what turns aside: there the narrower side tells it.
     // Calls tell(face, other mesh, contact, how much the far side counts).
@@ -648,17 +593,17 @@ class ElementsBesideJoint::Mixture {
         std::vector<float> values = sides.own;
         for (const auto& [otherMesh, both] : sides.ofMeshes) {
             const Touching& touching = ofMeshes_.at(otherMesh);
-            const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
+            const EndsAtJoint here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
             const std::vector<double> passing = findPassing(otherMesh, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 const size_t face = touching.places.here.faces[i];
                 const TripletD own = valueAt(sides.own, face, components);
                 const std::optional<float> besideWall = touching.besideWalls[i];
                 const auto [value, share] =
-                    !besideWall ? mixAt(i, here, beyond, passing[i], touching.shares[i], components)
+                    !besideWall ? mixEnds(i, here, beyond, {passing[i], touching.shares[i]}, components, kind_)
                     : *besideWall < 1
-                        ? Mixed{valueAt(beyond.values, i, components), 1}
-                        : Mixed{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0};
+                        ? MixedEnds{valueAt(beyond.values, i, components), 1}
+                        : MixedEnds{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0};
                 if (std::isnan(value.length()))
                     continue;
                 const auto part = double(touching.contacts[i].part);

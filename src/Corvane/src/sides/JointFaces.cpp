@@ -34,14 +34,17 @@ struct Face {
     auto place() const { return std::pair(element, side); }
 };
 
+FacePolygon polygonOf(const DomainGeometry& mesh, const ElementFace& face) {
+    return {face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data()};
+}
+
 // From a face to the middle of the element behind it.
 float findWay(const DomainGeometry& mesh, const ElementFace& face, const FacePolygon& polygon) {
     const TripletD way = wayToCentre(face.element, mesh.getVertices(), polygon.centreOfArea());
     return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
 }
 float findWay(const DomainGeometry& mesh, const ElementFace& face) {
-    return findWay(mesh, face,
-                   FacePolygon(face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data()));
+    return findWay(mesh, face, polygonOf(mesh, face));
 }
 
 bool contains(const FaceSets& sets, const std::string& domain, int set) {
@@ -64,8 +67,7 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
             for (const int node : nodes)
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
-            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                      mesh.getVertices().data());
+            const FacePolygon polygon = polygonOf(mesh, face);
             if (!polygon.hasArea())
                 return;
             faces.push_back({number, elements.numberOf(face.element), face.side, uint32_t(nodes[0]),
@@ -234,7 +236,8 @@ std::vector<OpenSide> findOpenSides(const std::vector<const DomainGeometry*>& me
         OpenSide& side = sides[i];
         const NumberedElements elements(*meshes[side.own]);
         forFaces(*meshes[side.own], side.faceSets, [&](const ElementFace& face, const auto&) {
-            if (equalOnes.getContacts(side.own, elements.numberOf(face.element), face.side).empty())
+            if (equalOnes.getContacts(side.own, elements.numberOf(face.element), face.side).empty() &&
+                polygonOf(*meshes[side.own], face).hasArea())
                 side.faces.push_back(face);
         });
     });
@@ -270,10 +273,8 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
         std::vector<std::vector<Beyond>> parts(faces.size());
         parallelFor(faces.size(), 1 << 8, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
-                const auto& [element, side] = faces[i];
-                parts[i] = facesBeyond.find(
-                    FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()),
-                    own == other ? JointSurface::getArea(mesh, faces[i]) : Triplet());
+                parts[i] = facesBeyond.find(polygonOf(mesh, faces[i]),
+                                            own == other ? JointSurface::getArea(mesh, faces[i]) : Triplet());
             }
         });
         for (size_t i = 0; i < faces.size(); ++i) {

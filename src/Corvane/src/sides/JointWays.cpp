@@ -33,7 +33,7 @@ class JointNodes {
     void findNormals(const DomainGeometry& mesh) {
         constexpr double flat = 0.9;
         std::vector<uint32_t> counts(normals_.size());
-        for (const auto& [element, side] : mesh.findOuterFaces()) {
+        for (const auto& [element, side] : mesh.getOuterSides()) {
             const std::span<const LocalNode> face = element.getFace(side);
             const auto numberOf = [&](LocalNode node) { return numbers_[size_t(element.getVertex(node))]; };
             if (!std::ranges::all_of(face, [&](LocalNode node) { return numberOf(node) > 0; }))

@@ -263,7 +263,7 @@ Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints, 
     std::vector<bool> isJoint(joints.empty() ? 0 : vertices.size());
     for (const int node : joints)
         isJoint[size_t(node)] = true;
-    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    const std::vector<DomainGeometry::ElementFace>& faces = mesh.getOuterSides();
     struct OuterFace {
         Side side;           // without a normal for none
         float longShare = 0; // of the element in its weights, when the face has long sides

@@ -11,6 +11,14 @@ std::optional<TurnedPrism> NeighbourWeights::findLayer(uint32_t element) const {
     return prisms_ == TurnedPrisms::tellInLayers ? findTurnedPrism(around_[element], vertices_) : std::nullopt;
 }
 
+TripletD NeighbourWeights::wayTo(uint32_t element, const TripletD& from) {
+    const Shape shape = around_[element];
+    const auto [known, isNew] = centres_.try_emplace(element);
+    if (isNew)
+        known->second = CentreOfElement(shape, vertices_);
+    return known->second.wayFrom(from, shape, vertices_);
+}
+
 void NeighbourWeights::collectAround(uint32_t element) {
     const Shape own = around_[element];
     around_.collect(nodesOf(own), elements_);
@@ -79,8 +87,8 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
     std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
     uint32_t last = element;
-    TripletD middle = wayToCentre(own, vertices_, from);
-    const auto findStep = [&](uint32_t other) { return middle - wayToCentre(around_[other], vertices_, from); };
+    TripletD middle = wayTo(element, from);
+    const auto findStep = [&](uint32_t other) { return middle - wayTo(other, from); };
     double length = 0; // of the step to the last one, along the way
     for (; rows > 0; --rows) {
         collectBehind(ahead, last);
@@ -102,7 +110,7 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
         if (rows > 1)
             std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
         last = *next;
-        middle = wayToCentre(around_[last], vertices_, from);
+        middle = wayTo(last, from);
     }
     collectBehind(ahead, last);
     // What changes before the last one belongs to the step before: a front that showed in both would look like a decay.
@@ -135,7 +143,7 @@ std::optional<TurnedPrism> NeighbourWeights::placeAll(uint32_t element) {
     const std::optional<TurnedPrism> layer = findLayer(element);
     middles_.clear();
     for (const uint32_t other : elements_)
-        middles_.push_back(findPartInLayer(layer, wayToCentre(around_[other], vertices_, from)));
+        middles_.push_back(findPartInLayer(layer, wayTo(other, from)));
     return layer;
 }
 

@@ -3,6 +3,8 @@
 #include "Corvane/src/sides/ElementRows.h"
 #include "yol/Geometry/StepsOverSides.h"
 
+#include <unordered_map>
+
 namespace yol {
 
 // How the elements around one tell of a field on a way from its middle: by the linear field that comes nearest to what
@@ -36,12 +38,14 @@ class NeighbourWeights {
     std::vector<float> weigh(uint32_t element, const Triplet& way);
     std::vector<Triplet> weighSlopes(uint32_t element);
     std::vector<StepsOverSides::Side> findSides(uint32_t element) const;
+    TripletD wayTo(uint32_t element, const TripletD& from); // as wayToCentre() has it
 
     const TripletYOLVector& vertices_;
     const ElementsAround& around_;
     const TurnedPrisms prisms_;
     std::vector<uint32_t> elements_;
     std::vector<TripletD> corners_, middles_;
+    std::unordered_map<uint32_t, CentreOfElement> centres_; // each counts for all questions around it
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/ElementsBesideJoint.h"
+#include "Corvane/src/sides/findFlowThroughSides.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/SharedNodes.h"
@@ -110,7 +111,7 @@ bool isShownFirst(const std::string& domain, const std::string& other) {
 } // namespace
 
 void registerNeighboursOfCuts() {
-    ElementsInCut::setNeighbours({findOuter, findBeyond});
+    ElementsInCut::setNeighbours({findOuter, findBeyond, findFlowThroughSides});
     setFirstFlowFinder(isShownFirst);
 }
 

@@ -18,7 +18,7 @@ const OuterFaces& OuterFaces::of(const DomainGeometry& mesh) {
     if (!known) {
         const NumberedElements elements(mesh);
         std::vector<Face> faces;
-        for (const auto& [element, side] : mesh.findOuterFaces())
+        for (const auto& [element, side] : mesh.getOuterSides())
             faces.push_back({elements.numberOf(element), side});
         tbb::parallel_sort(faces);
         faces.erase(std::unique(faces.begin(), faces.end()), faces.end()); // several boundaries may have a face

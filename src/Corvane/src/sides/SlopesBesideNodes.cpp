@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 
+#include "Corvane/src/sides/CentresNearSides.h"
 #include "Corvane/src/sides/LinearFit.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
@@ -43,6 +44,7 @@ std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
     constexpr double nothing = 1e-4; // of what the others tell
     const ElementValues values(variable, mesh_);
     const TripletYOLVector& vertices = mesh_.getVertices();
+    const CentresNearSides& centres = CentresNearSides::of(mesh_);
     std::vector<Triplet> slopes(elements_.size());
     parallelFor(elements_.size(), 1 << 10, [&](size_t begin, size_t end) {
         std::vector<uint32_t> others;
@@ -50,12 +52,12 @@ std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
             const Shape element = around_[elements_[i]];
             if (!values.has(element))
                 continue;
-            const TripletD place(vertices[size_t(nodesOf(element)[0])]), centre = wayToCentre(element, vertices, place);
+            const TripletD place(vertices[size_t(nodesOf(element)[0])]), centre = centres.wayTo(elements_[i], place);
             const double value = values[element].x();
             LinearFit fit;
             around_.collect(nodesOf(element), others);
             for (const uint32_t other : others)
-                if (const TripletD way = wayToCentre(around_[other], vertices, place) - centre;
+                if (const TripletD way = centres.wayTo(other, place) - centre;
                     other != elements_[i] && values.has(around_[other]) && way.length() > 0)
                     fit.add(way * (1 / way.length()), (values[around_[other]].x() - value) / way.length());
             fit.hold(nothing);

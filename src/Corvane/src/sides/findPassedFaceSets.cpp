@@ -67,16 +67,24 @@ static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& resul
 }
 
 // That of all that flows, and of each phase that has its own.
-static std::vector<ElementValues> findVelocities(const DomainGeometry& mesh, TROVDIImp& results) {
+static std::vector<const Variable*> findVelocities(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<std::string> names = {"Velocity"};
     for (const std::string& phase : findPhasesThatPass(mesh, results))
         names.push_back(phase + ".Velocity");
-    std::vector<ElementValues> velocities;
+    std::vector<const Variable*> velocities;
     for (const std::string& name : names)
         if (const Variable* known = DataStorage::instance()->getVariable(name, mesh.getName());
             known && known->isVector())
-            velocities.emplace_back(*known, mesh);
+            velocities.push_back(known);
     return velocities;
+}
+
+static std::vector<ElementValues> findValues(const std::vector<const Variable*>& variables,
+                                             const DomainGeometry& mesh) {
+    std::vector<ElementValues> values;
+    for (const Variable* variable : variables)
+        values.emplace_back(*variable, mesh);
+    return values;
 }
 
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
@@ -86,7 +94,7 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
         if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
             return !*told->second;
         if (!velocities)
-            velocities = findVelocities(mesh, results);
+            velocities = findValues(findVelocities(mesh, results), mesh);
         return std::ranges::none_of(*velocities, [&](const auto& each) { return isPassed(mesh, faceSet, each); });
     });
     return faceSets;
@@ -166,8 +174,55 @@ class EndsOfFlow {
     ElementsAround around_;
 };
 
-std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
+namespace {
+
+// Some faces of a joint, and what flows through them.
+struct PartOfJoint {
+    std::vector<OuterFaces::Face> faces;
+    double area = 0;
+    std::vector<double> flows; // of each velocity
+
+    double findSpeed() const {
+        const auto add = [](double sum, double flow) { return sum + std::abs(flow); };
+        return std::accumulate(flows.begin(), flows.end(), 0., add) / area;
+    }
+};
+
+} // namespace
+
+// `isAlone` tells of a face whether nothing lies beyond it.
+static void addWallsInJoint(const DomainGeometry& mesh, int joint, const std::vector<ElementValues>& velocities,
+                            const auto& isAlone, std::vector<OuterFaces::Face>& walls) {
     constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
+    const NumberedElements numbered(mesh);
+    PartOfJoint open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
+    forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
+        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+        PartOfJoint& part = isAlone(place) ? alone : open;
+        part.faces.push_back(place);
+        part.area += area.length();
+        for (size_t i = 0; i < velocities.size(); ++i)
+            if (velocities[i].has(face.element))
+                part.flows[i] += TripletD(velocities[i][face.element]).dot(area);
+    });
+    if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
+        walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
+}
+
+static void addUnnamedWalls(const DomainGeometry& mesh, const std::set<int>& unnamed,
+                            const std::vector<ElementValues>& velocities, const auto& isAlone,
+                            std::vector<OuterFaces::Face>& walls) {
+    const EndsOfFlow ends(mesh, unnamed);
+    for (const EndOfRow& face : ends.getFaces()) {
+        const auto isWall = [&](const ElementValues& velocity) { return ends.isWall(face, velocity); };
+        if (const OuterFaces::Face place{face.number, face.side};
+            isAlone(place) && std::ranges::all_of(velocities, isWall))
+            walls.push_back(place);
+    }
+}
+
+std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
     const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results),
                         unnamed = findPassedFaceSets(mesh, findUnnamedFaceSets(mesh, results), results);
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
@@ -176,45 +231,25 @@ std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, T
         return {};
     const auto contacts =
         JointFaces::find(meshes, SharedNodes::find(meshes, results, "", SharedNodes::Common::places), results);
-    const std::vector<ElementValues> velocities = findVelocities(mesh, results);
-    const NumberedElements numbered(mesh);
-    const auto isAlone = [&](const OuterFaces::Face& face) {
-        return contacts->getContacts(size_t(own - meshes.begin()), face.element, face.side).empty();
+    const std::vector<const Variable*> velocities = findVelocities(mesh, results);
+    std::vector<uint64_t> revisions;
+    for (const Variable* velocity : velocities)
+        revisions.push_back(velocity->getRevision());
+    const auto find = [&] {
+        const std::vector<ElementValues> values = findValues(velocities, mesh);
+        const auto isAlone = [&](const OuterFaces::Face& face) {
+            return contacts->getContacts(size_t(own - meshes.begin()), face.element, face.side).empty();
+        };
+        std::vector<OuterFaces::Face> walls;
+        for (const int joint : joints)
+            addWallsInJoint(mesh, joint, values, isAlone, walls);
+        addUnnamedWalls(mesh, unnamed, values, isAlone, walls);
+        std::ranges::sort(walls);
+        return walls;
     };
-    struct Part {
-        std::vector<OuterFaces::Face> faces;
-        double area = 0;
-        std::vector<double> flows; // of each velocity
-        double findSpeed() const {
-            const auto add = [](double sum, double flow) { return sum + std::abs(flow); };
-            return std::accumulate(flows.begin(), flows.end(), 0., add) / area;
-        }
-    };
-    std::vector<OuterFaces::Face> walls;
-    for (const int joint : joints) {
-        Part open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
-        forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-            const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
-            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-            Part& part = isAlone(place) ? alone : open;
-            part.faces.push_back(place);
-            part.area += area.length();
-            for (size_t i = 0; i < velocities.size(); ++i)
-                if (velocities[i].has(face.element))
-                    part.flows[i] += TripletD(velocities[i][face.element]).dot(area);
-        });
-        if (alone.area > 0 && open.area > 0 && alone.findSpeed() < little * open.findSpeed())
-            walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
-    }
-    const EndsOfFlow ends(mesh, unnamed);
-    for (const EndOfRow& face : ends.getFaces()) {
-        const auto isWall = [&](const ElementValues& velocity) { return ends.isWall(face, velocity); };
-        if (const OuterFaces::Face place{face.number, face.side};
-            isAlone(place) && std::ranges::all_of(velocities, isWall))
-            walls.push_back(place);
-    }
-    std::ranges::sort(walls);
-    return walls;
+    using Key = std::tuple<std::set<int>, std::set<int>, std::shared_ptr<const JointFaces>, std::vector<uint64_t>>;
+    return mesh.getKept<LastUsed<Key, std::vector<OuterFaces::Face>>>().get({joints, unnamed, contacts, revisions},
+                                                                            find);
 }
 
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results) {

@@ -114,12 +114,17 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
 }
 
+const std::vector<DomainGeometry::ElementFace>& DomainGeometry::getOuterSides() const {
+    auto& known = getKept<std::optional<std::vector<ElementFace>>>();
+    return known ? *known : known.emplace(findOuterSides());
+}
+
 static bool hasArea(const Shape& element, int side, const TripletYOLVector& vertices) {
     return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).hasArea();
 }
 
 // Those that the results name, when these enclose the mesh: to find them takes longer.
-std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterFaces() const {
+std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterSides() const {
     constexpr double closed = 1e-4;
     constexpr size_t grain = 1 << 12;
     std::vector<ElementFace> faces;

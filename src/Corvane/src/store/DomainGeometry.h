@@ -45,8 +45,9 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
         int side = 0;
     };
     ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
-    // Those of an element follow each other. A face without area is no side: nothing passes it.
-    std::vector<ElementFace> findOuterFaces() const;
+    // Found when first asked for. Those of an element follow each other. A face without area is no side: nothing passes
+    // it.
+    const std::vector<ElementFace>& getOuterSides() const;
 
     // Those that no element has: what a file says of them belongs to nothing. None for a domain without elements.
     const std::vector<size_t>& getLooseVertices() const;
@@ -75,6 +76,8 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     bool isDomain() const override { return true; }
 
   private:
+    std::vector<ElementFace> findOuterSides() const;
+
     VarLocation searchLocation_ = VarLocation::Vertex;
     TripletYOLVector verticesOfFile_;
     uint64_t shape_ = getRevision();

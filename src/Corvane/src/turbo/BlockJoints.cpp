@@ -226,7 +226,7 @@ class Surfaces {
         const TripletYOLVector& vertices = geometry.getVertices();
         std::vector<int> nodes;
         Face face{mesh, Kind::unknown, false, {}, {}, {}};
-        for (const auto& [element, number] : geometry.findOuterFaces()) {
+        for (const auto& [element, number] : geometry.getOuterSides()) {
             nodes.clear();
             face.corners.clear();
             face.centre = {};

@@ -485,7 +485,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     const std::vector<Sources> ofDomains = findSources(names, domains);
     std::vector<FlowValues> inElements, atNodes;
     const bool areAnyOnWalls = cut.areAnyOnWalls();
-    bool isAnyChange = areAnyOnWalls;
+    const FlowThroughSides* const throughSides = cut.findFlowThroughSides();
+    bool isAnyChange = areAnyOnWalls || throughSides;
     for (const Sources& sources : ofDomains) {
         inElements.emplace_back();
         atNodes.emplace_back();
@@ -511,20 +512,20 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             const int domain = cut.getDomainNumber(face);
             if (domain < 0)
                 continue;
-            const std::optional<TripletD> flow = cut.findMean(
-                face, sharesBeyond, {.isFlow = true},
+            const auto densityIn = [&](size_t d, int element) { return inElements[d].getDensity(size_t(element)); };
+            const std::optional<TripletD> flow = cut.findMeanFlow(
+                face, sharesBeyond, throughSides,
                 [&](size_t d, int element) { return inElements[d].at(size_t(element)); },
-                [&](size_t d, int node) { return atNodes[d].at(size_t(node)); });
+                [&](size_t d, int node) { return atNodes[d].at(size_t(node)); }, densityIn);
             if (!flow && !areAnyOnWalls)
                 continue;
             const int inJoint = ofJoint.empty() ? -1 : cut.findInOuter(face);
             const auto compare = [&] {
                 if (!flow)
                     return -onFaces.at(face); // none through a wall
-                return (*flow - onFaces.at(face)) *
-                       cut.findShareOfFlow(
-                           face, [&](size_t d, int element) { return inElements[d].getDensity(size_t(element)); },
-                           [&](size_t d, int element) { return inElements[d].getVelocity(size_t(element)); });
+                return (*flow - onFaces.at(face)) * cut.findShareOfFlow(face, densityIn, [&](size_t d, int element) {
+                    return inElements[d].getVelocity(size_t(element));
+                });
             };
             const TripletD change = inJoint >= 0 && !ofJoint[size_t(inJoint)].isUndefined()
                                         ? TripletD(ofJoint[size_t(inJoint)])

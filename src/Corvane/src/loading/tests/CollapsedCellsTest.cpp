@@ -92,6 +92,9 @@ TEST_F(CollapsedCells, TellWhatLeavesABar) {
     const double heat = calculate("areaInt_x", "High X", "Slope X") + calculate("areaInt_y", "High X", "Slope Y");
     EXPECT_NEAR(heat / made, -1, 0.01);
     EXPECT_NEAR(evaluate("areaAve(Slope Z)@High Z"), 10, 0.01);
+    warnings.clear();
+    calculate("areaAve", "Low X", "Temperature");
+    EXPECT_EQ(allWarnings(), "'areaAve' has no result: 'Low X' has no extent.");
 }
 
 // Mesh generators leave such layers, here the last but one. Each metre makes 1 W/m^2, and nothing leaves at the other

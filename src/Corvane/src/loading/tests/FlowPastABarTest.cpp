@@ -289,7 +289,127 @@ class StirredBox {
     Reals temperatures_;
 };
 
+// Water between two warm walls, of which the lower half is here. Depths are counted in the height at which the friction
+// alone would slow the flow down, if that is turbulent.
+class WarmedDuct {
+  public:
+    // `missing`: the columns behind the place where the heat begins that the file lacks.
+    WarmedDuct(bool isTurbulent, bool isWallAlike, int missing) : isWallAlike_(isWallAlike), missing_(missing) {
+        for (double height = 2; y_.back() < half; height = std::min(1.3 * height, 40.))
+            y_.push_back(std::min(y_.back() + height, double(half)));
+        speeds_.resize(y_.size() - 1);
+        eddies_.resize(speeds_.size());
+        double speed = 0;
+        for (size_t j = 0; j < speeds_.size(); ++j) {
+            const double length = 0.41 * middle(j) * (1 - std::exp(-middle(j) / 26));
+            eddies_[j] = isTurbulent ? (std::sqrt(1 + 4 * length * length) - 1) / 2 : 0;
+            speed += (1 - y_[j] / half) * wayTo(j) / (1 + onFace(eddies_, j));
+            speeds_[j] = speed * (isTurbulent ? 1 : 0.07);
+        }
+        solve();
+    }
+
+    double getHeat() const { return heat_; } // from the wall
+    Node makeBase() const;
+
+  private:
+    static constexpr int half = 300, columns = 8, wide = 3;
+    static constexpr double length = 60, prandtl = 7;
+
+    double middle(size_t j) const { return (y_[j] + y_[j + 1]) / 2; }
+    double wayTo(size_t j) const { return middle(j) - (j > 0 ? middle(j - 1) : 0); } // from the cell below, or the wall
+    double onFace(const Reals& values, size_t j) const {                             // below a cell
+        return j > 0 ? std::lerp(values[j - 1], values[j], (y_[j] - middle(j - 1)) / wayTo(j)) : 0;
+    }
+    void solve();
+
+    bool isWallAlike_; // else it gives off as much heat everywhere
+    int missing_;
+    Reals y_ = {0}, speeds_, eddies_, temperatures_;
+    double heat_ = 0;
+};
+
+void WarmedDuct::solve() {
+    const int high = int(speeds_.size());
+    Balances balances(columns * high, high);
+    for (int i = 0; i < columns; ++i)
+        for (int j = 0; j < high; ++j) {
+            const int cell = i * high + j;
+            const double height = y_[size_t(j) + 1] - y_[size_t(j)], flow = prandtl * speeds_[size_t(j)] * height;
+            if (i + 1 < columns) // as it is between both cells
+                for (const auto& [row, sign] : {std::pair(cell, 1), {cell + high, -1}}) {
+                    balances.add(row, cell, sign * (flow / 2 + height / length));
+                    balances.add(row, cell + high, sign * (flow / 2 - height / length));
+                }
+            else
+                balances.add(cell, cell, flow);
+            if (i == 0) // 0 K come in
+                balances.add(cell, cell, 2 * height / length);
+            const double spread = length * (1 + prandtl / 0.85 * onFace(eddies_, size_t(j))) / wayTo(size_t(j));
+            if (j > 0)
+                for (const auto& [row, next] : {std::pair(cell, cell - 1), {cell - 1, cell}}) {
+                    balances.add(row, row, spread);
+                    balances.add(row, next, -spread);
+                }
+            else {
+                balances.right[size_t(cell)] += isWallAlike_ ? spread : length;
+                balances.add(cell, cell, isWallAlike_ ? spread : 0);
+            }
+        }
+    temperatures_ = balances.solve();
+    for (int i = missing_; i < columns; ++i)
+        heat_ += wide * length * (isWallAlike_ ? (1 - temperatures_[size_t(i * high)]) / wayTo(0) : 1);
+}
+
+Node WarmedDuct::makeBase() const {
+    const int long_ = columns - missing_, high = int(speeds_.size()), x = long_ + 1, y = high + 1, z = wide + 1;
+    Reals xyz[3], temperatures, speeds;
+    for (int k = 0; k < z; ++k)
+        for (int j = 0; j < y; ++j)
+            for (int i = 0; i < x; ++i) {
+                xyz[0].push_back(length * i);
+                xyz[1].push_back(y_[size_t(j)]);
+                xyz[2].push_back(k);
+                if (i == long_ || j == high || k == wide)
+                    continue;
+                temperatures.push_back(temperatures_[size_t((i + missing_) * high + j)]);
+                speeds.push_back(speeds_[size_t(j)]);
+            }
+    Nodes sides;
+    for (const auto& [name, type, range] : {std::tuple("In", "BCInflow", Ints{1, 1, 1, 1, y, z}),
+                                            {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
+                                            {"Wall", "BCWall", {1, 1, 1, x, 1, z}},
+                                            {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
+                                            {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                            {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
+        sides.push_back(condition(name, "Vertex", range));
+        sides.back().data = type;
+    }
+    const Reals one(speeds.size(), 1), none(speeds.size());
+    return base(
+        "Base", 3,
+        {with(zone("Duct", {x, y, z, long_, high, wide, 0, 0, 0},
+                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+              {conditions(sides),
+               solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                   array("ThermalConductivity", one), array("Density", one), array("VelocityX", speeds),
+                                   array("VelocityY", none), array("VelocityZ", none)})})});
+}
+
 } // namespace
+
+TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
+    for (const bool isTurbulent : {false, true})
+        for (const bool isWallAlike : {false, true})
+            for (const int missing : {0, 2}) {
+                SCOPED_TRACE(std::string(isTurbulent ? "turbulent, " : "laminar, ") +
+                             (isWallAlike ? "the wall at 1 K, " : "1 W/m^2, ") + std::to_string(missing));
+                const WarmedDuct duct(isTurbulent, isWallAlike, missing);
+                open({duct.makeBase()});
+                run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+                EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015);
+            }
+}
 
 TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {
     for (const auto& [first, isUpwind, most] : {std::tuple(0.1, false, 0.04), {0.03, false, 0.04}, {0.2, true, 0.08}}) {

@@ -1,0 +1,52 @@
+#include "Corvane/src/gradients/EnteringFlow.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace yol {
+
+EnteringFlow::EnteringFlow(const CellFlows& flows, const std::vector<Triplet>& velocities, uint32_t mesh,
+                           const std::set<int>& passed)
+    : flows_(flows), passed_(passed) {
+    std::map<int, std::vector<Cell>> cells;
+    for (const SideCells::Open& open : flows.sides.opens)
+        if (const double flow = -double(velocities[open.cell].dot(open.area));
+            flow > 0 && flows.sides.cells[open.cell].mesh == mesh && passes(open)) {
+            const auto value = double(flows.values[open.cell]);
+            const Triplet across = open.area * (open.toMiddle.dot(open.area) / open.area.dot(open.area));
+            const Cell cell{value, value + double(findSlope(open).dot(across)),
+                            value - 2 * double(flows.slopes[open.cell].dot(across)), flow};
+            if (std::isfinite(cell.entering + cell.next))
+                cells[open.faceSet].push_back(cell);
+        }
+    for (auto& [faceSet, all] : cells)
+        if (const std::optional<double> same = findSame(all))
+            values_.emplace(faceSet, *same);
+}
+
+// What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has
+// taken it along for half a cell there, and then for one and a half. As that grows with the way, or with the power 2/3
+// of it, there is a third or a half as much. Where it began before the inlet, or in a developed flow, there is more.
+std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
+    constexpr double most = 0.55;
+    std::ranges::sort(cells, {}, &Cell::entering);
+    double left = 0, first = 0, next = 0;
+    for (const Cell& cell : cells)
+        left += cell.flow / 2;
+    const auto middle = std::ranges::find_if(cells, [&](const Cell& cell) { return (left -= cell.flow) <= 0; });
+    for (const Cell& cell : cells) {
+        first += cell.flow * std::abs(cell.value - middle->entering);
+        next += cell.flow * std::abs(cell.next - middle->entering);
+    }
+    return first < most * next ? std::optional(middle->entering) : std::nullopt;
+}
+
+Triplet EnteringFlow::findSlope(const SideCells::Open& opening) const {
+    const Triplet& own = flows_.slopes[opening.cell];
+    for (const SideCells::Link& link : flows_.sides.linksOf(opening.cell))
+        if (SideCells::cosine(link.way, opening.area) < -SideCells::alike)
+            return own * 2 - flows_.slopes[link.cell];
+    return own;
+}
+
+} // namespace yol
