@@ -16,8 +16,9 @@ class DIUntoldBoundaries {
     // Of these, walls as long as no timestep shows that something flows there: not all of a large run were looked at.
     virtual std::set<std::string>& getShutBoundaries() = 0;
     virtual std::set<int>& getTimestepsLookedAt() = 0;
-    // Those that stay walls, as all are called so, though the flow leads through them.
-    virtual std::set<std::string>& getPassedWalls() = 0;
+    // Those through which the flow leads, however little beside what runs along them, as at a membrane. They have no
+    // type, or stay walls, as all are called so.
+    virtual std::set<std::string>& getPassedBoundaries() = 0;
     // Who has found out what one of them is tells it here, for all who ask the results; "" when that stays open.
     virtual void tellBoundaryType(const std::string& boundary, const std::string& type) = 0;
 };

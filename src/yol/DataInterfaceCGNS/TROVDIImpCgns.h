@@ -54,7 +54,7 @@ class TROVDIImpCgns : public TROVDIImp,
     bool areAllCalledWalls() const override { return areAllCalledWalls_; }
     std::set<std::string>& getShutBoundaries() override { return shut_; }
     std::set<int>& getTimestepsLookedAt() override { return lookedAt_; }
-    std::set<std::string>& getPassedWalls() override { return passedWalls_; }
+    std::set<std::string>& getPassedBoundaries() override { return passedBoundaries_; }
     void tellBoundaryType(const std::string& boundary, const std::string& type) override {
         boundaries_.at(boundary).type = type;
         untold_.erase(boundary);
@@ -165,7 +165,7 @@ class TROVDIImpCgns : public TROVDIImp,
     std::map<std::string, trovdi::DIBoundaryInfo> boundaries_;
     std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries_;
     std::set<std::string> untold_, shut_; // boundaries of whose type nobody knows, or not for all times
-    std::set<std::string> passedWalls_;
+    std::set<std::string> passedBoundaries_;
     std::set<int> lookedAt_; // timesteps, for what flows through those
     bool areAllCalledWalls_ = false;
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;

@@ -263,7 +263,7 @@ static std::optional<BoxTree::Item> findNearest(const BoxTree& tree, const Tripl
             if (isFarther(shape, vertices, p, shortest * rounding)) // its triangles take longer
                 return std::nextafter(shortest, anyDistance);
             const FacePolygon face(shape, vertices);
-            if (counts(face))
+            if (counts(face, item.number))
                 forTriangles(face, [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                     const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
                     const double d = offset.dot(offset);
@@ -282,27 +282,40 @@ shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::
     return findNearestFaceAgainst({}, anyDistance, point, place, weights);
 }
 
-shapeIndex Geometry::findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point,
-                                            Triplet& place, std::vector<float>& weights) const {
+template <class Counts>
+static shapeIndex findNearestFaceThat(Counts counts, const Geometry& surface, double distance, const Triplet& point,
+                                      Triplet& place, std::vector<float>& weights) {
     if (point.hasInvalidComponent())
         return {};
-    const BoxTree& tree = getFaceTree();
-    const TripletD against(direction);
-    const bool isAnySide = direction == Triplet();
-    const auto counts = [&](const FacePolygon& face) {
-        constexpr double across = 0.3;
-        const TripletD area = isAnySide ? TripletD() : face.areaVector();
-        return isAnySide || area.dot(against) < -across * area.length();
-    };
+    const BoxTree& tree = surface.getFaceTree();
+    const TripletYOLVector& vertices = surface.getVertices();
     TripletD nearest;
     const std::optional<BoxTree::Item> found = findNearest(
-        tree, vertices_, TripletD(point), distance < anyDistance ? distance * distance : anyDistance, counts, nearest);
+        tree, vertices, TripletD(point), distance < anyDistance ? distance * distance : anyDistance, counts, nearest);
     if (!found)
         return {};
     place = Triplet(nearest);
     const Shape face = tree.getShape(*found);
-    face.constructWeights(place, vertices_, weights);
+    face.constructWeights(place, vertices, weights);
     return toIndex(tree, *found);
+}
+
+shapeIndex Geometry::findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point,
+                                            Triplet& place, std::vector<float>& weights) const {
+    const TripletD against(direction);
+    const bool isAnySide = direction == Triplet();
+    const auto counts = [&](const FacePolygon& face, uint32_t) {
+        constexpr double across = 0.3;
+        const TripletD area = isAnySide ? TripletD() : face.areaVector();
+        return isAnySide || area.dot(against) < -across * area.length();
+    };
+    return findNearestFaceThat(counts, *this, distance, point, place, weights);
+}
+
+shapeIndex RoundSides::findNearest(double distance, const Triplet& point, Triplet& place,
+                                   std::vector<float>& weights) const {
+    const auto isRound = [&](const FacePolygon&, uint32_t number) { return heights[number] > 0; };
+    return findNearestFaceThat(isRound, *faces, distance, point, place, weights);
 }
 
 bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const {

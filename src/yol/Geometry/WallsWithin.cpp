@@ -51,8 +51,7 @@ std::optional<Triplet> WallsWithin::findPlace(const Triplet& point, Face& last) 
     Shape shape;
     const Geometry* of = nullptr;
     for (size_t i = 0; i < walls_.size(); ++i)
-        if (const shapeIndex face = walls_[i]->findNearestFaceAgainst({}, shortest, point, nearest, last.weights);
-            face.isValid()) {
+        if (const shapeIndex face = sides_[i]->findNearest(shortest, point, nearest, last.weights); face.isValid()) {
             shortest = (TripletD(point) - TripletD(nearest)).length();
             highest = sides_[i]->heights[size_t(face.second)];
             shape = face.shape;

@@ -336,7 +336,7 @@ class ElementsBesideJoint::Mixture {
             return;
         const bool isAtRest = StationaryFrame::isVelocityAtRest(variable_.getName(), results_);
         const FrameMotion motion(results_, mesh.getName(), true);
-        const std::set<int> passed = findPassedWalls(mesh, results_);
+        const std::set<int> passed = findFaceSetsSeenPassed(mesh, results_);
         for (const size_t i : walls) {
             if (passed.contains(joint_.getPlaces()[i].faceSet))
                 continue;

@@ -450,8 +450,8 @@ void UntoldBoundaries::settleCalledWalls() {
     for (const Boundary& boundary : boundaries_) {
         const bool isOpening = goesThrough && passed.contains(&boundary) && trovdi::namesOpening(boundary.name);
         untold_.tellBoundaryType(boundary.path, isOpening ? "" : "WALL");
-        if (goesThrough && !isOpening && passed.contains(&boundary))
-            untold_.getPassedWalls().insert(boundary.path);
+        if (goesThrough && passed.contains(&boundary))
+            untold_.getPassedBoundaries().insert(boundary.path);
     }
     if (goesThrough)
         warn(UserMsg("The results call every boundary a wall, but the flow leads through %1. Those that are named as "
@@ -495,6 +495,7 @@ Names UntoldBoundaries::openShut() {
             continue;
         }
         untold_.tellBoundaryType(boundary.path, "");
+        untold_.getPassedBoundaries().insert(boundary.path);
         openings.push_back(boundary.name);
         paths.push_back(boundary.path);
     }
@@ -571,6 +572,8 @@ void UntoldBoundaries::settle() {
         const std::string type = findType(boundary, mayWallsMove, told);
         if (type == "WALL" && !boundary.isOpen && !trovdi::namesWall(boundary.name) && !areAllLookedAt)
             untold_.getShutBoundaries().insert(boundary.path);
+        if (type.empty() && boundary.isOpen)
+            untold_.getPassedBoundaries().insert(boundary.path);
         untold_.tellBoundaryType(boundary.path, type);
     }
     warnOf(told);

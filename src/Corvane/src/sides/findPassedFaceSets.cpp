@@ -280,10 +280,10 @@ std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results)
     return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
 }
 
-std::set<int> findPassedWalls(const DomainGeometry& mesh, TROVDIImp& results) {
+std::set<int> findFaceSetsSeenPassed(const DomainGeometry& mesh, TROVDIImp& results) {
     std::set<int> found;
     if (auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results))
-        for (const std::string& boundary : untold->getPassedWalls())
+        for (const std::string& boundary : untold->getPassedBoundaries())
             for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
                 if (path == mesh.getNameInFile())
                     found.insert(faceSets.begin(), faceSets.end());

@@ -40,8 +40,9 @@ OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 // Those of walls and planes of symmetry. Others that the flow follows may still be joints that the file doesn't list.
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
-// Those of walls that the flow passes all the same, as the results call every boundary a wall.
-std::set<int> findPassedWalls(const DomainGeometry& mesh, TROVDIImp& results);
+// Those that the flow passes, though the results don't tell it. Some stay walls, as the results call every boundary
+// one. Others look like one beside all that runs along them, as a membrane does.
+std::set<int> findFaceSetsSeenPassed(const DomainGeometry& mesh, TROVDIImp& results);
 
 // The face sets with which the boundaries of these go on in other domains, each with that of this one.
 std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain, const std::set<int>& faceSets,

@@ -275,7 +275,9 @@ std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
     std::set<int> all;
     for (size_t number = 1; number <= mesh->getDIFaceSetVec().size(); ++number)
         all.insert(int(number));
-    const std::set<int> open = findPassedFaceSets(*mesh, std::move(all), *results);
+    std::set<int> open = findPassedFaceSets(*mesh, std::move(all), *results);
+    std::ranges::set_difference(findFaceSetsSeenPassed(*mesh, *results), findClosedFaceSets(*mesh, *results),
+                                std::inserter(open, open.end()));
     const NumberedElements numbered(*mesh);
     std::vector<OuterFaces::Face> passed;
     forFaces(*mesh, {open.begin(), open.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {

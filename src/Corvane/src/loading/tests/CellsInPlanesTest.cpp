@@ -939,3 +939,23 @@ TEST_F(CgnsWriters, TellAtTheVerticesOfAnInletWhatItsFacesHave) {
         EXPECT_NEAR(sum, 2 * evaluate("areaInt(Pressure)@Inlet"), 0.01);
     }
 }
+
+// A little passes a membrane between two zones, and much more runs along it. The file lists no joint.
+TEST_F(CellsInPlanes, TellWhatPassesAMembrane) {
+    for (const auto& [type, flow] : {std::pair("BCTypeNull", 4.), {"BCWall", 0.}}) {
+        const auto side = [&](const char* name, int x) {
+            return Node{name, "BC_t", type, {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 3}}}};
+        };
+        const auto values = [](double pressure) {
+            return solution("Values", {location("CellCenter"), array("VelocityX", Reals(12, 0.001)),
+                                       array("VelocityY", Reals(12, 0)), array("VelocityZ", Reals(12, 1)),
+                                       array("Density", Reals(12, 1000)), array("Pressure", Reals(12, pressure))});
+        };
+        open({base("Base", 3,
+                   {with(block("Feed"), {values(5), conditions({side("Membrane", 4)})}),
+                    with(block("Permeate", 3), {values(1), conditions({side("Other Side", 1)})})})});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 3 [m]\nEND\n");
+        EXPECT_NEAR(std::abs(calculate("massFlow", "Across")), flow, 1e-4) << type;
+        EXPECT_NEAR(std::abs(calculate("massFlow", "Membrane")), flow, 1e-4) << type;
+    }
+}

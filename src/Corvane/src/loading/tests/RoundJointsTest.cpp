@@ -209,9 +209,9 @@ TEST_F(RoundJoints, OfPinsHaveTheirOwnValuesInAThermalLayer) {
         EXPECT_NEAR(evaluateAt(radius + 0.25, 0.5), atWall + 3 * inCell * form.warmer, 0.1) << "in the layer";
         EXPECT_NEAR(evaluateAt(radius + 0.03, 0), atWall + 0.09 * form.warmer, 0.1) << "a hair before the pin";
         EXPECT_NEAR(evaluateAt(radius + 0.95, 0), atWall + 2.85 * form.warmer, 0.1) << "before the wall around it";
-        // Its faces show the wall, and so do their corners, from which gradients come.
-        run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0.1, 2\n"
-            "  Meridional Point 2 = 1.9, 2\n  Meridional Points = 5\n  Theta Points = 100" +
+        // Its faces show the wall, and so do their corners, from which gradients come, up to the ends of the mesh.
+        run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0, 2\n"
+            "  Meridional Point 2 = 2, 2\n  Meridional Points = 5\n  Theta Points = 100" +
             end);
         for (const char* function : {"minVal", "maxVal", "areaAve"})
             EXPECT_NEAR(evaluate(function + std::string("(Temperature)@Wall")), atWall, 1) << function;
