@@ -47,7 +47,8 @@ struct DIBoundaryInfo {
     std::string type;       // "INLET", "WALL", "SYMMETRY", "INTERFACE", "PERIODIC" …
     std::set<int> timesteps;
     bool isPermeable = false;
-    bool isUnknown = false; // the results say nothing of these faces; other domains may touch them
+    bool isFrictionless = false; // a wall along which the flow slips, as the results say
+    bool isUnknown = false;      // the results say nothing of these faces; other domains may touch them
     std::vector<std::string> regions;
     std::set<std::string> domainsBeyond; // of a joint: those on its other side
 };

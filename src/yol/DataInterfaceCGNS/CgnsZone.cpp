@@ -553,13 +553,18 @@ bool CgnsZone::reachesBeyond(const CgnsFile& file, const Patch& patch) const {
 void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* conditions : node->all("ZoneBC_t"))
         for (const CgnsNode* condition : conditions->all("BC_t")) {
-            Patch patch{condition->name, boundaryType(file.text(condition))};
+            Patch patch{condition->name};
+            const auto setType = [&](const std::string& type) {
+                patch.type = boundaryType(type);
+                patch.isFrictionless = type == "BCWallInviscid";
+            };
+            setType(file.text(condition));
             patch.node = condition;
             patch.families = readFamilies(file, *base, *condition);
             noteValues(*condition, omissions);
             for (const std::string& familyName : patch.families)
                 if (const CgnsNode* family = findFamily(*base, familyName); family && patch.type.empty())
-                    patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
+                    setType(file.text(family->labelled("FamilyBC_t")));
             if (!readPoints(file, *condition, patch) || (dimension == 3 && patch.location == "EdgeCenter"))
                 omissions[hasSharedNumbers() && !patch.points.empty()
                               ? "boundary conditions by numbers that elements of several sections have"

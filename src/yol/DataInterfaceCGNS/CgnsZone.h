@@ -42,7 +42,8 @@ struct CgnsZone {
         std::vector<int> transform{}; // of ranges: the axis there, from 1, for each here; below 0 it runs backwards
         int periodicKind = 0;         // 1 translational, 2 rotational, about the axis
         float centre[3] = {}, rotation[3] = {};
-        bool isMixingPlane = false; // each side was told the means of the other one
+        bool isMixingPlane = false;  // each side was told the means of the other one
+        bool isFrictionless = false; // a wall along which the flow slips
 
         bool isAtVertices() const { return location == "Vertex"; }
         bool isWall() const { return type == "WALL"; }

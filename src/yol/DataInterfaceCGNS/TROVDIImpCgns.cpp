@@ -317,6 +317,7 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.path = path;
             boundary.solverName = patch.name;
             boundary.type = patch.type;
+            boundary.isFrictionless = patch.isFrictionless;
             boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
             if (isNamed(patch) && (patch.type.empty() || areAllCalledWalls_))
                 untold_.insert(path);

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace yol {
@@ -31,6 +32,16 @@ double Eddies::Values::operator[](const Shape& cell) const {
     return sum / double(nodesOf(cell).size());
 }
 
+double Eddies::Values::findMost(const Shape& cell) const {
+    if (inCells_)
+        return (*this)[cell];
+    double most = NAN;
+    for (const int node : nodesOf(cell))
+        if (const float value = (*atNodes_)[size_t(node)]; isDefined(value))
+            most = std::fmax(most, double(value));
+    return most;
+}
+
 Eddies::Eddies(const DomainGeometry& mesh, const TROVDIImp& results)
     : mesh_(mesh), energy_("Turbulence Kinetic Energy", mesh, results),
       dissipation_("Turbulence Eddy Dissipation", mesh, results),
@@ -48,11 +59,31 @@ bool Eddies::reach(const DomainGeometry::ElementFace& face) const {
     return ofEddies_ && ofFluid_ && ofEddies_[face.element] > leastViscosity * ofFluid_[face.element];
 }
 
+// The centre of a tetrahedron on the wall lies at a quarter of its height, and eddies grow with the third power of
+// that.
+bool Eddies::hideHeat(const DomainGeometry::ElementFace& face) const {
+    constexpr double much = 0.2; // beside what the fluid conducts
+    if (reach(face) || !ofEddies_ || !ofFluid_)
+        return reach(face);
+    const double more = ofEddies_.areAtNodes() ? 1 : std::pow(findHeight(face) / 2 / findDepth(face), 3);
+    return ofEddies_.findMost(face.element) * more > much * ofFluid_[face.element];
+}
+
 double Eddies::findDepth(const DomainGeometry::ElementFace& face) const { // of the cell's middle
     const TripletYOLVector& vertices = mesh_.getVertices();
     const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
     return std::abs(
         wayToCentre(face.element, vertices, polygon.centreOfArea()).dot(polygon.normal().value_or(TripletD())));
+}
+
+double Eddies::findHeight(const DomainGeometry::ElementFace& face) const { // of the cell
+    const TripletYOLVector& vertices = mesh_.getVertices();
+    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
+    const TripletD middle = polygon.centreOfArea(), normal = polygon.normal().value_or(TripletD());
+    double most = 0;
+    for (const int node : nodesOf(face.element))
+        most = std::max(most, std::abs((TripletD(vertices[size_t(node)]) - middle).dot(normal)));
+    return most;
 }
 
 } // namespace yol

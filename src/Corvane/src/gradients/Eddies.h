@@ -16,6 +16,9 @@ class Eddies {
 
     // Whether they carry the heat through the cell behind that face: its solver then has wall functions.
     bool reach(const DomainGeometry::ElementFace& face) const;
+    // Whether they carry a good part of it halfway through that cell, or past the first nodes: the values there don't
+    // tell all of the heat then.
+    bool hideHeat(const DomainGeometry::ElementFace& face) const;
 
   private:
     // In the cells, or means of the values at their nodes.
@@ -23,7 +26,9 @@ class Eddies {
       public:
         Values(const char* name, const DomainGeometry& mesh, const TROVDIImp& results);
         explicit operator bool() const { return inCells_ || atNodes_; }
+        bool areAtNodes() const { return atNodes_ != nullptr; }
         double operator[](const Shape& cell) const; // NaN for none
+        double findMost(const Shape& cell) const;   // the same at its nodes, where these have values
 
       private:
         std::optional<ElementValues> inCells_;
@@ -31,6 +36,7 @@ class Eddies {
     };
 
     double findDepth(const DomainGeometry::ElementFace& face) const;
+    double findHeight(const DomainGeometry::ElementFace& face) const;
 
     const DomainGeometry& mesh_;
     Values energy_, dissipation_, frequency_, ofEddies_, ofFluid_;

@@ -4,6 +4,7 @@
 #include "Corvane/src/formulas/ElementExpressions.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
+#include "Corvane/src/gradients/GradientsFromElements.h"
 #include "Corvane/src/gradients/GradientSides.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"

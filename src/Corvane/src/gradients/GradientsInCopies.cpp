@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/GradientsInCopies.h"
 
-#include "Corvane/src/gradients/GradientKernels.h"
+#include "Corvane/src/gradients/GradientsFromElements.h"
 #include "Corvane/src/gradients/GradientSides.h"
 #include "Corvane/src/gradients/PeriodicCopies.h"
 #include "Corvane/src/gradients/Plates.h"

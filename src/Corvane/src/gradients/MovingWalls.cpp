@@ -19,12 +19,16 @@
 
 namespace yol {
 
-// The face sets of each boundary that nothing passes, but for planes of symmetry.
+// The face sets of each boundary that nothing passes, but for those along which the flow slips, as the file says.
 void MovingWalls::findWalls() {
     const std::string& domain = mesh_.getNameInFile();
+    const auto slips = [&](const std::string& boundary) {
+        const trovdi::DIBoundaryInfo& info = results_.getBoundaryInfoMap().at(boundary);
+        return info.type == "SYMMETRY" || info.isFrictionless;
+    };
     for (const std::string& boundary : results_.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results_.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain && results_.getBoundaryInfoMap().at(boundary).type != "SYMMETRY" &&
+            if (path == domain && !slips(boundary) &&
                 findPassedFaceSets(mesh_, {faceSets.begin(), faceSets.end()}, results_).empty()) {
                 boundaries_.push_back(boundary);
                 walls_.emplace_back(faceSets.begin(), faceSets.end());
@@ -78,8 +82,7 @@ std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const st
             contacts[0] = *whole;
     if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
         for (size_t i = 0; i < frames_.size(); ++i)
-            if (const RowsAtWall::ProofOverTime* const proof = findProof(wall, i))
-                contacts[i].sticks = !proof->isCertain();
+            contacts[i].sticks = findProof(wall, i).mayRest();
     return contacts;
 }
 
@@ -94,18 +97,16 @@ const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
 
 // When it turns round, a wall looks as if it were at rest.
 bool MovingWalls::swings(size_t wall, const RowsAtWall::Contact& atRest) const {
-    if (!atRest.motion || results_.hasMovingVertices(mesh_.getNameInFile()))
-        return false;
-    const RowsAtWall::ProofOverTime* const proof = findProof(wall, 0);
-    return proof && proof->isDriving();
+    return atRest.motion && !results_.hasMovingVertices(mesh_.getNameInFile()) && findProof(wall, 0).isDriving();
 }
 
 // The cells have felt little of it yet, but the timesteps around tell.
 std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doubt) {
     constexpr size_t most = 7; // timesteps: three on each side tell whether the wall swings
-    const RowsAtWall::ProofOverTime* const proof =
-        results_.hasMovingVertices(mesh_.getNameInFile()) ? nullptr : findProof(wall, 0);
-    if (!proof || !proof->isCertain())
+    if (results_.hasMovingVertices(mesh_.getNameInFile()))
+        return {};
+    const RowsAtWall::ProofOverTime proof = findProof(wall, 0);
+    if (!proof.isCertain())
         return {};
     const RowsAtWall& rows = (*rows_)[wall];
     RowsAtWall::Change change;
@@ -113,9 +114,12 @@ std::optional<RigidMotion> MovingWalls::findMotionSince(size_t wall, double doub
         if (const auto timestep = instant.time != 0 ? readTimestep(name_, instant.timestep) : std::nullopt)
             (instant.time < 0 ? change.before : change.after)
                 .push_back(rows.findOneMotion(RowsAtWall::readFrom(timestep->inCells, frames_[0])));
-    if (rows.mayHaveSeen(change, RowsAtWall::readFrom(inCells_, frames_[0])))
+    const RowsAtWall::FlowReader now = RowsAtWall::readFrom(inCells_, frames_[0]);
+    if (rows.isSteady(change, rows.findOneMotion(now)))
+        return {};
+    if (rows.mayHaveSeen(change, now))
         return change.after.front();
-    if (proof->isMuch(doubt))
+    if (proof.isMuch(doubt))
         doubtful_.push_back(boundaries_[wall]);
     return {};
 }
@@ -130,14 +134,18 @@ std::optional<RigidMotion> MovingWalls::readGiven(size_t wall) const {
     return velocity.length() > 0 ? std::optional(RigidMotion(velocity, {})) : std::nullopt;
 }
 
-const RowsAtWall::ProofOverTime* MovingWalls::findProof(size_t wall, size_t frame) const {
+RowsAtWall::ProofOverTime MovingWalls::findProof(size_t wall, size_t frame) const {
     // Timesteps, which tell enough of ten heart beats. Where the mesh moves, they are read again for each one shown.
     const size_t most = results_.hasMovingVertices(mesh_.getNameInFile()) ? 8 : 32;
     using Key = std::tuple<std::string, std::vector<int>, std::vector<FaceSets>>;
     const std::vector<int> timesteps = chooseTimesteps(results_, most);
     const Proofs& proofs =
         mesh_.getKept<LastUsed<Key, Proofs>>().get({name_, timesteps, walls_}, [&] { return findProofs(timesteps); });
-    return proofs.empty() ? nullptr : &proofs[wall][frame];
+    if (!proofs.empty())
+        return proofs[wall][frame];
+    RowsAtWall::ProofOverTime shown;
+    (*rows_)[wall].add(RowsAtWall::readFrom(inCells_, frames_[frame]), shown);
+    return shown;
 }
 
 // The flow through a mesh that has turned, or become another one, can't be read by the cells that are shown.
@@ -176,6 +184,8 @@ std::optional<MovingWalls::Timestep> MovingWalls::readTimestep(const std::string
 }
 
 MovingWalls::Proofs MovingWalls::findProofs(const std::vector<int>& timesteps) const {
+    if (timesteps.size() < 2)
+        return {};
     const std::string other = StationaryFrame::findOtherVelocity(name_, mesh_.getName());
     std::vector<RigidMotion> frames = frames_;
     const RigidMotion& own = frames_.back();

@@ -47,8 +47,8 @@ class MovingWalls {
         FlowInCells inCells;
     };
     std::optional<Timestep> readTimestep(const std::string& velocity, int timestep) const; // none where it lacks
-    // As the whole run tells; null for a single timestep.
-    const RowsAtWall::ProofOverTime* findProof(size_t wall, size_t frame) const;
+    // As the whole run tells, or else the only timestep.
+    RowsAtWall::ProofOverTime findProof(size_t wall, size_t frame) const;
     Proofs findProofs(const std::vector<int>& timesteps) const; // none from a single one
 
     const DomainGeometry& mesh_;

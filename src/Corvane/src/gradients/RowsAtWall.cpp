@@ -16,13 +16,14 @@ namespace yol {
 
 namespace {
 
-constexpr double certain = 7;   // in errors
-constexpr double farApart = 15; // the same
-constexpr double straight = 50; // the same across a stronger flow
-constexpr double slight = 0.05; // beside the flow
-constexpr double apart = 0.5;   // beside a motion
-constexpr double near = 0.5;    // beside the first cell: a wall at rest, as far as few cells tell
-constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
+constexpr double certain = 7;     // in errors
+constexpr double farApart = 15;   // the same
+constexpr double straight = 50;   // the same across a stronger flow
+constexpr double leftBehind = 20; // the same of a wall that the flow beside it leaves behind
+constexpr double slight = 0.05;   // beside the flow
+constexpr double apart = 0.5;     // beside a motion
+constexpr double near = 0.5;      // beside the first cell: a wall at rest, as far as few cells tell
+constexpr size_t enough = 4;      // cells that tell a velocity on the wall, and how certain it is
 
 constexpr int none = -1, several = -2; // walls at a node
 
@@ -187,6 +188,7 @@ struct CommonMotion {
             proof.errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
         proof.scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
         proof.beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
+        proof.errorsOfEach = addUpErrors(ends);
     }
 
     RigidMotion motion;
@@ -379,6 +381,7 @@ RowsAtWall::Proof& RowsAtWall::Proof::operator+=(const Proof& other) {
     errors += other.errors;
     scatter += other.scatter;
     beside += other.beside;
+    errorsOfEach += other.errorsOfEach;
     return *this;
 }
 
@@ -391,9 +394,24 @@ bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
     return doubt * timesteps > little * little * whole.moved;
 }
 
+// Over thick cells a turbulent flow that rests on the wall seems to keep half to nine tenths of its speed there. Rows
+// of few cells, which tell nothing across the flow, can't be more certain than others.
+double RowsAtWall::ProofOverTime::findNeeded() const {
+    constexpr double most = 0.92;
+    const double onWall = whole.moved + whole.scatter;
+    const bool isLeftBehind = onWall > near * near * whole.beside && onWall < most * most * whole.beside;
+    return isLeftBehind && across.beside > 0 ? leftBehind : certain;
+}
+
 bool RowsAtWall::ProofOverTime::isCertain() const {
-    constexpr double slower = 20; // a wall that the flow beside it leaves behind
-    return whole.isCertain(whole.moved > whole.beside ? certain : slower) || across.isCertain(straight);
+    return whole.isCertain(findNeeded()) || across.isCertain(straight);
+}
+
+// Where the flow slips along a wall, its speed there may be another at each place, as around a cylinder.
+bool RowsAtWall::ProofOverTime::mayRest() const {
+    const double onWall = whole.moved + whole.scatter, needed = findNeeded();
+    const bool slips = onWall > needed * needed * whole.errorsOfEach && onWall > slight * slight * whole.beside;
+    return !isCertain() && !slips && whole.moved <= whole.beside;
 }
 
 void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
@@ -437,6 +455,18 @@ RigidMotion RowsAtWall::findOneMotion(const FlowReader& flowIn) const {
     std::vector<OnWall> ends = findEnds(flowIn);
     weigh(ends);
     return CommonMotion(ends).motion;
+}
+
+bool RowsAtWall::isSteady(const Change& change, const RigidMotion& now) const {
+    const auto findApart = [&](const RigidMotion& motion) {
+        return std::transform_reduce(rows_.begin(), rows_.end(), 0., std::plus(), [&](const Row& row) {
+            const TripletD apart = now.at(row.end) - motion.at(row.end);
+            return row.area * apart.dot(apart);
+        });
+    };
+    const double most = slight * slight * findApart(RigidMotion());
+    const auto isAlike = [&](const RigidMotion& motion) { return findApart(motion) <= most; };
+    return std::ranges::all_of(change.before, isAlike) && std::ranges::all_of(change.after, isAlike);
 }
 
 bool RowsAtWall::mayHaveSeen(const Change& change, const FlowReader& flowIn) const {

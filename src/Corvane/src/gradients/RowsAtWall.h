@@ -60,11 +60,14 @@ class RowsAtWall {
     struct Change {
         std::vector<RigidMotion> before, after;
     };
+    // Whether it moves now as it does then: the cells have felt all of that.
+    bool isSteady(const Change& change, const RigidMotion& now) const;
     bool mayHaveSeen(const Change& change, const FlowReader& flowIn) const;
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {
         double moved = 0, errors = 0, scatter = 0, beside = 0; // the latter: in the first cells
+        double errorsOfEach = 0;                               // of the cells, where they needn't agree
 
         Proof& operator+=(const Proof& other);
         bool isCertain(double inErrors) const;
@@ -74,7 +77,9 @@ class RowsAtWall {
     struct ProofOverTime {
         Proof whole, across; // the latter: beside a stronger flow
         int timesteps = 0;
+        double findNeeded() const; // to be certain, in errors
         bool isCertain() const;
+        bool mayRest() const;                                                        // the flow on the wall
         bool isMuch(double doubt) const;                                             // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };

@@ -63,7 +63,7 @@ struct CellAtWall {
     Face face;
     double area = 0, depth = 0; // the latter: of the cell's centre, 0 when it isn't known
     TripletD inwards, below;    // of length 1; where the centre lies straight above the wall
-    TripletD slope;
+    TripletD slope, atNodes;    // on the face, and what that gives to its nodes
 };
 
 class Viscosity {
@@ -105,6 +105,17 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
                  byStress = findLacking(direct, atWall / thickening, behind * thickening);
     return direct +
            (bySlope * byStress > 0 ? std::copysign(std::min(std::abs(bySlope), std::abs(byStress)), bySlope) : 0);
+}
+
+// How much less than on the face the slope is at its nodes, so that from there to the nodes behind it adds up to how
+// the value changes. The centre of a tetrahedron lies nearer to the wall: where the cell is thick, the slope up to
+// there is too much for the rest of it.
+double findLessAtNodes(const CellAtWall& cell, double direct, const TripletYOLVector& slopes,
+                       const TripletYOLVector& vertices) {
+    const double height = (cell.meanOf(vertices, false) - cell.below).dot(cell.inwards), part = cell.depth / height,
+                 halfway = std::lerp(cell.meanOf(slopes, true).dot(cell.inwards),
+                                     cell.meanOf(slopes, false).dot(cell.inwards), part / 2);
+    return (1 - 2 * part) * (direct - halfway);
 }
 
 // What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
@@ -181,9 +192,12 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
             CellAtWall& cell = cells[i];
             const auto& [here, x, y, z, halfway] = onWall[i];
             const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
-            const double inwards = findSlope(cell, double(velocity.inCells(cell.face.element)), here, velocity.slopes,
-                                             viscosity ? viscosity->findThickening(cell) : 1);
+            const auto value = double(velocity.inCells(cell.face.element));
+            const double inwards =
+                findSlope(cell, value, here, velocity.slopes, viscosity ? viscosity->findThickening(cell) : 1);
             cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
+            cell.atNodes = cell.slope - cell.inwards * findLessAtNodes(cell, (value - here) / cell.depth,
+                                                                       velocity.slopes, mesh.getVertices());
         }
     });
     return cells;
@@ -219,7 +233,7 @@ TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& wal
         double area = 0;
         for (; last < corners.size() && corners[last].node == corners[first].node; ++last) {
             const uint32_t cell = corners[last].cell;
-            sum += cells[cell].slope * cells[cell].area;
+            sum += cells[cell].atNodes * cells[cell].area;
             area += cells[cell].area;
         }
         velocity.slopes[size_t(corners[first].node)] = Triplet(sum * (1 / area));

@@ -4,6 +4,7 @@
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
 #include "Corvane/src/gradients/GradientsAtRims.h"
+#include "Corvane/src/gradients/GradientsFromElements.h"
 #include "Corvane/src/gradients/GradientSides.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"

@@ -140,7 +140,7 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
         for (size_t i = begin; i < end; ++i) {
             const auto& [number, side] = outer[i];
             EndOfRow row{elements[number], number, side};
-            layers[i].isUnderEddies = eddies.reach({row.element, side}) || (!carried.empty() && carried[i] > much);
+            layers[i].isUnderEddies = eddies.hideHeat({row.element, side}) || (!carried.empty() && carried[i] > much);
             std::array<float, 3> inRow{};
             size_t count = 0;
             for (; count < inRow.size() && row.element; ++count) {
@@ -265,7 +265,7 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         const UserMsg text =
             heat == Heat::hidden
                 ? UserMsg(
-                      "What flows through '%1' by the gradient of '%2' may be too little, perhaps by far: the layer in "
+                      "What flows through '%1' by the gradient of '%2' may be far off, mostly too little: the layer in "
                       "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
                       "written, or the heat in the metal behind the wall.")
             : heat == Heat::late

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 
+#include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GradientGenerator.h"
@@ -152,6 +153,19 @@ const VectorVariable* findGradient(const std::string& name, const std::string& d
     return dynamic_cast<const VectorVariable*>(gradient);
 }
 
+// Where each component has slopes of its own on the outer faces, as on walls, the vorticity has, too: else empty.
+TripletYOLVector findVorticityOnFaces(const VectorVariable* const (&gradients)[3]) {
+    const auto onFaces = [&](size_t c) -> const TripletYOLVector& {
+        return gradients[c]->getFaceValues(OuterFaces::setName);
+    };
+    const size_t size = onFaces(0).size();
+    if (onFaces(1).size() != size || onFaces(2).size() != size)
+        return {};
+    TripletYOLVector vorticity(size);
+    TensorEigenizer(size, onFaces(0), onFaces(1), onFaces(2)).getVorticity(vorticity);
+    return vorticity;
+}
+
 } // namespace
 
 bool VortexCoreVariableGenerator::canGenerateVariableInDomain(const std::string& name,
@@ -213,9 +227,12 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     const FloatYOLVector& real = measure->needsSwirl ? findEigenvalues(realName)->getFloatValues() : none;
     const Flow flow{speeds, tensor, swirl, real, size};
     std::unique_ptr<Variable> values;
-    if (measure->vector)
-        values = std::make_unique<VectorVariable>(measure->vector(flow), VarType::System);
-    else
+    if (measure->vector) {
+        auto vector = std::make_unique<VectorVariable>(measure->vector(flow), VarType::System);
+        if (TripletYOLVector onFaces = findVorticityOnFaces(gradients); !measure->needsSwirl && !onFaces.empty())
+            vector->editFaceValues(OuterFaces::setName) = std::move(onFaces);
+        values = std::move(vector);
+    } else
         values = std::make_unique<ScalarVariable>(measure->scalar(flow), VarType::System);
     return VariableUtilities::storeGenerated(name, domain, std::move(values));
 }

@@ -997,9 +997,24 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
     }
 }
 
+constexpr std::array<double, 2> conductivityOfFluids{1, 20}; // of a gas, and of a liquid under it
+
+// What one of them has in its cells. `eddies`: the viscosity of those in the gas.
+static Nodes makeGasOverLiquid(size_t side, const Reals& temperature, double eddies = 0) {
+    return {location("CellCenter"),
+            array("Density", Reals(8, side == 0 ? 1 : 1000)),
+            array("Pressure", Reals(8, 100)),
+            array("Temperature", temperature),
+            array("ThermalConductivity", Reals(8, conductivityOfFluids[side])),
+            array("VelocityX", Reals(8)),
+            array("VelocityY", Reals(8)),
+            array("VelocityZ", Reals(8, 5)),
+            array("ViscosityEddy", Reals(8, side == 0 ? eddies : 0)),
+            array("ViscosityMolecular", Reals(8, 1))};
+}
+
 // Its own cells tell what heat a liquid conducts to its surface, where a gas alone takes or brings less than that.
 TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
-    const std::array<double, 2> conductivity{1, 20};
     const struct {
         const char* name;
         std::array<double, 4> temperature; // of cells across the surface, two of gas and two of the liquid
@@ -1017,43 +1032,28 @@ TEST_F(CgnsBlocks, KeepTheHeatOfALiquidWhoseSurfaceMakesLosesOrPassesOnMore) {
             Reals temperature;
             for (size_t cell = 0; cell < 8; ++cell)
                 temperature.push_back(each.temperature[2 * side + cell % 2]);
-            return Nodes{location("CellCenter"),
-                         array("Density", Reals(8, side == 0 ? 1 : 1000)),
-                         array("Pressure", Reals(8, 100)),
-                         array("Temperature", temperature),
-                         array("ThermalConductivity", Reals(8, conductivity[side])),
-                         array("VelocityX", Reals(8)),
-                         array("VelocityY", Reals(8, 5)),
-                         array("VelocityZ", Reals(8)),
-                         array("ViscosityEddy", Reals(8, side == 0 ? each.eddies : 0)),
-                         array("ViscosityMolecular", Reals(8, 1))};
+            return makeGasOverLiquid(side, temperature, each.eddies);
         });
         for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}})
-            EXPECT_NEAR(conductivity[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1) << joint;
+            EXPECT_NEAR(conductivityOfFluids[side] * calculate("areaAve", joint, "Slope X"), each.heat[side], 0.1)
+                << joint;
     }
 }
 
 // Much more heat runs along the surface of this liquid than through it, as beside a wall of metal. So its slope changes
 // within the first cells, which seem to pass more than the gas takes.
 TEST_F(CgnsBlocks, PassWhatBothConductWhereMoreHeatRunsAlongTheirJoint) {
-    const std::array<double, 2> conductivity{1, 20}, outer{60 / 1.05, -20 / 1.05}; // the heat, by the liquid's rows
+    const std::array<double, 2> outer{60 / 1.05, -20 / 1.05}; // the heat, by the liquid's rows
     const std::array<Reals, 2> temperature{Reals{299, 300, 300.5, 300},
                                            {330, 330 + 40 + outer[0] / 20, 290, 290 - 40 + outer[1] / 20}};
     openWithSlope("Temperature", [&](size_t side) {
         Reals inCells = temperature[side];
         inCells.insert(inCells.end(), temperature[side].begin(), temperature[side].end());
-        return Nodes{location("CellCenter"),
-                     array("Density", Reals(8, side == 0 ? 1 : 1000)),
-                     array("Pressure", Reals(8, 100)),
-                     array("Temperature", inCells),
-                     array("ThermalConductivity", Reals(8, conductivity[side])),
-                     array("VelocityX", Reals(8)),
-                     array("VelocityY", Reals(8)),
-                     array("VelocityZ", Reals(8, 5))};
+        return makeGasOverLiquid(side, inCells);
     });
     for (const auto& [side, joint] : {std::pair(0u, "Block 1 to Block 2"), {1u, "Block 2 to Block 1"}}) {
-        EXPECT_NEAR(conductivity[side] * calculate("maxVal", joint, "Slope X"), outer[0], 0.1) << joint;
-        EXPECT_NEAR(conductivity[side] * calculate("minVal", joint, "Slope X"), outer[1], 0.1) << joint;
+        EXPECT_NEAR(conductivityOfFluids[side] * calculate("maxVal", joint, "Slope X"), outer[0], 0.1) << joint;
+        EXPECT_NEAR(conductivityOfFluids[side] * calculate("minVal", joint, "Slope X"), outer[1], 0.1) << joint;
     }
 }
 

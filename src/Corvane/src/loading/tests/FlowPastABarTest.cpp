@@ -1,5 +1,6 @@
 // What walls give to flows and take from them, as solvers have balanced it.
 
+#include "Corvane/src/gradients/LayersUnderEddies.h"
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <algorithm>
@@ -409,6 +410,24 @@ TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
                 run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
                 EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015);
             }
+}
+
+// Between flat prisms along a round wall a few rows of a laminar flow look as if eddies took its heat away.
+TEST(LayersUnderEddies, AreThoseOfMostRows) {
+    const auto makeRow = [](uint32_t face, bool isTurbulent) {
+        LayersUnderEddies::Row row{face, 1, 1};
+        for (size_t i = 0; i < row.steps.size(); ++i) {
+            const double depth = double(i) + 1, eddies = isTurbulent ? 0.01 * std::pow(depth, 4) : 0;
+            row.steps[i] = {1 / (1 + 6 * eddies), (isTurbulent ? 1 : 1 - depth / 20) / (1 + eddies), depth};
+        }
+        return row;
+    };
+    for (const auto& [turbulent, found] : {std::pair(1u, 0u), {9u, 9u}}) {
+        std::vector<LayersUnderEddies::Row> rows;
+        for (uint32_t face = 0; face < 10; ++face)
+            rows.push_back(makeRow(face, face < turbulent));
+        EXPECT_EQ(LayersUnderEddies(rows).findSlopes(0.5).size(), found);
+    }
 }
 
 TEST_F(CgnsWriters, TellTheHeatOfABarAcrossAFlow) {

@@ -509,6 +509,35 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
         }
 }
 
+// The centre of a tetrahedron lies deep in the layer that conducts the heat, though eddies carry it in most of the
+// cell. So they do in the first elements where they are strong at the nodes behind the wall.
+TEST_F(WallGradients, NameAWallWhereEddiesHideTheHeatFromCentresAndNodes) {
+    for (const auto& [shape, isInCells, eddies, isTold] : {std::tuple("hexahedra", true, 0.1, false),
+                                                           {"tetrahedra", true, 0.1, true},
+                                                           {"tetrahedra", true, 0.01, false},
+                                                           {"hexahedra", false, 0.1, false},
+                                                           {"hexahedra", false, 0.3, true}}) {
+        SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells " : " at nodes ") + std::to_string(eddies));
+        Node zone = Layers{
+            .height = 0.1,
+            .ratio = 0.1,
+            .shape = shape,
+            .isInCells = isInCells,
+            .isFlat = true,
+            .speed = [](double depth) {
+                return depth;
+            }}.makeZone([](double depth, double) { return 300 + depth; });
+        Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+        const size_t size = std::get<Reals>(fields[1].data).size();
+        fields.push_back(array("ViscosityMolecular", Reals(size, 1)));
+        fields.push_back(array("ViscosityEddy", Reals(size, eddies)));
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        calculate("areaAve", "Wall", "Slope Y");
+        EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << allWarnings();
+    }
+}
+
 // In a boundary layer whose first cells are nearly half as thick.
 TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
     constexpr double height = 1e-3, cell = height * radius, reach = 2.5 * cell, ratio = 4;
@@ -536,6 +565,30 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
             for (const char* variable : {"Slope", "Slope of Formula", "Velocity.Curl"})
                 EXPECT_NEAR(calculate("areaAve", "Wall", variable), slope, tolerance) << variable;
         }
+}
+
+// A turbulent flow over cells as thick as for a wall function: the slope on the wall is that up to the first centres,
+// and over the whole mesh the slopes add up to the speed at its end.
+TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
+    constexpr double height = 0.1, cell = height * radius, whole = 8 * cell;
+    const auto speed = [](double depth) { return std::cbrt(depth / whole); };
+    for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
+        SCOPED_TRACE(shape);
+        const Layers layers{.height = height,
+                            .ratio = height,
+                            .shape = shape,
+                            .isInCells = true,
+                            .isFlat = true,
+                            .growth = 1,
+                            .speed = speed};
+        open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        const double onWall = speed(depth * cell) / (depth * cell);
+        for (const char* variable : {"-Slope Y", "abs(Velocity.Curl Z)"}) {
+            EXPECT_NEAR(calculate("areaAve", "Wall", variable), onWall, 0.01 * onWall) << variable;
+            EXPECT_NEAR(calculate("volumeAve", "Pipe", variable) * whole, 1, 0.06) << variable;
+        }
+    }
 }
 
 // Rounded places leave the centres of a section's cells a little before and behind its plane.

@@ -145,6 +145,34 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
     }
 }
 
+// Over thick cells a turbulent flow seems to glide along a wall at rest, as one without friction does.
+TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
+    const auto turbulent = [](double, double z) { return std::cbrt(z / 9); };
+    const auto train = [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); };
+    const struct {
+        const char* name;
+        std::function<double(double x, double height)> speed;
+        const char* type;
+        double slope, tolerance;
+    } flows[] = {{"turbulent", turbulent, "BCWall", turbulent(0, 0.5) / 0.5, 1e-3},
+                 {"the same along a wall without friction", turbulent, "BCWallInviscid", 0.2, 0.1},
+                 {"towards a corner, without friction", [](double x, double) { return x; }, "BCWall", 0, 1e-3},
+                 {"beside a train", train, "BCWall", -0.12, 0.03}};
+    const Node times{"Times", "BaseIterativeData_t", Ints{4}, {array("TimeValues", Reals{0, 1, 2, 3})}};
+    for (const auto& [name, speed, type, slope, tolerance] : flows)
+        for (const bool isRun : {false, true}) {
+            SCOPED_TRACE(std::string(name) + (isRun ? ", in a run" : ", alone"));
+            Node zone = makeFlow([&](double x, double, double z) { return std::array{speed(x, z), 0., 0.}; });
+            for (Node& part : zone.children)
+                for (Node& wall : part.children)
+                    if (wall.label == "BC_t")
+                        wall.data = type;
+            open({base("Base", 3, isRun ? Nodes{times, zone} : Nodes{zone})});
+            EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
+            EXPECT_EQ(allWarnings().find("may be off"), std::string::npos) << allWarnings();
+        }
+}
+
 // At single moments a wall at rest looks as if it moved, where thick cells hide how the flow comes to rest on it.
 TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
     using Wave = std::function<double(double phase)>;

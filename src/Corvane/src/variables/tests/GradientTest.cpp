@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/BentField.h"
 #include "Corvane/src/gradients/GradientKernels.h"
+#include "Corvane/src/gradients/GradientsFromElements.h"
 #include "Corvane/src/gradients/LayerFit.h"
 #include "yol/Geometry/tests/StepCells.h"
 
