@@ -318,9 +318,8 @@ std::vector<Triplet> findMiddles(const CgnsFile& file, const CgnsZone& zone, con
                     const auto [count, first] = elements.faceRecords[size_t(elements.faceSlots[size_t(f)])];
                     std::for_each_n(elements.vertexSlots.begin() + first, count, add);
                 }
-                const size_t cell = sets[s].cells.empty() ? size_t(sets[s].firstCell) + e : size_t(sets[s].cells[e]);
                 const TripletD mean = sum * (1. / std::max(corners, 1));
-                middles[cell] =
+                middles[sets[s].cellOf(e)] =
                     Triplet(kind == CellMiddle::OfVolume ? findCentreOfVolume(elements, e, coordinates, mean) : mean);
             }
         });

@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceBase/DIGeometry.h"
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
+#include <algorithm>
 #include <span>
 
 namespace yol {
@@ -17,6 +18,15 @@ struct CgnsElementSet {
     // firstCell, or one by one in `cells`, both from 0.
     int64_t firstCell = 0;
     std::vector<int> cells;
+
+    size_t cellOf(size_t element) const { return cells.empty() ? size_t(firstCell) + element : size_t(cells[element]); }
+    int find(size_t cell) const { // the element that it is; -1 for none of these
+        if (cells.empty())
+            return int64_t(cell) >= firstCell && int64_t(cell) < firstCell + count ? int(int64_t(cell) - firstCell)
+                                                                                   : -1;
+        const auto found = std::ranges::lower_bound(cells, int(cell));
+        return found != cells.end() && *found == int(cell) ? int(found - cells.begin()) : -1;
+    }
 };
 
 std::vector<CgnsElementSet> findElementSets(const CgnsZone&);

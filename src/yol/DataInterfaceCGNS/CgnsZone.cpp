@@ -699,7 +699,8 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
     for (const Solution& solution : solutions)
         for (const CgnsNode* field : solution.fields)
-            isOverset |= StringUtilities::toLowerCase(field->name).find("blank") != std::string::npos;
+            if (StringUtilities::toLowerCase(field->name) == "iblank")
+                marksOfHoles = field->name;
 }
 
 bool CgnsZone::hasOpening() const {
@@ -725,6 +726,17 @@ const CgnsZone::Solution* CgnsZone::findSolution(const std::string& field, bool 
             constant = &solution;
     }
     return changes ? nullptr : constant;
+}
+
+// Timesteps that lack them have the holes of others.
+const CgnsZone::Solution* CgnsZone::findMarksOfHoles(size_t step) const {
+    if (marksOfHoles.empty())
+        return nullptr;
+    for (const bool atCells : {true, false})
+        if (const Solution* own = findSolution(marksOfHoles, atCells, step))
+            return own;
+    const auto any = std::ranges::find_if(solutions, [&](const Solution& each) { return each.field(marksOfHoles); });
+    return any == solutions.end() ? nullptr : &*any;
 }
 
 template <class Vector>

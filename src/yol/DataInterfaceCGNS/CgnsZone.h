@@ -97,7 +97,8 @@ struct CgnsZone {
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     std::optional<Rotation> rotation;        // none for one that stands still
     bool mayTurnInRadians = false;           // though the file has angles in degrees
-    bool isOverset = false;                  // it is meant to overlap others, as the file says or blanks out
+    bool isOverset = false;                  // it is meant to overlap others, as the file says
+    std::string marksOfHoles;                // the field that is 0 where the zone holds no results; "" for none
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;
@@ -140,6 +141,7 @@ struct CgnsZone {
     bool hasOpening() const; // an inlet, an outlet or a far field
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;
+    const Solution* findMarksOfHoles(size_t step) const; // null for a zone without
     // Without the rind, as the file has them.
     FieldValues readField(const CgnsFile&, const Solution&, const CgnsNode& field) const;
 

@@ -11,6 +11,7 @@
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
 #include "yol/DataInterfaceCGNS/HangingVertices.h"
+#include "yol/DataInterfaceCGNS/HolesInZone.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
@@ -553,8 +554,13 @@ std::set<int> TROVDIImpCgns::timestepsOf(const CgnsZone& zone) const {
 }
 
 bool TROVDIImpCgns::configurationChangedSince(int timestep) const {
+    const auto hasOtherHoles = [&](const CgnsZone& zone) {
+        const ElementSets before = elementSetsInMesh(zone, timestep), now = elementSetsInMesh(zone, -1);
+        return before != now && !std::ranges::equal(*before, *now, {}, &CgnsElementSet::cells, &CgnsElementSet::cells);
+    };
     return !contents_.steps.empty() &&
-           contents_.steps[stepIndex(timestep)].zones != contents_.steps[stepIndex(-1)].zones;
+           (contents_.steps[stepIndex(timestep)].zones != contents_.steps[stepIndex(-1)].zones ||
+            std::ranges::any_of(contents_.zones, hasOtherHoles));
 }
 
 size_t TROVDIImpCgns::stepIndex(int timestep) const {
@@ -597,6 +603,26 @@ const CgnsZone* TROVDIImpCgns::zoneOf(const std::string& path) const {
 
 const std::vector<CgnsElementSet>& TROVDIImpCgns::elementSetsOf(const CgnsZone& zone) const {
     return elementSets_.at(size_t(&zone - contents_.zones.data()));
+}
+
+TROVDIImpCgns::ElementSets TROVDIImpCgns::elementSetsInMesh(const CgnsZone& zone, int timestep) const {
+    const std::vector<CgnsElementSet>& all = elementSetsOf(zone);
+    const CgnsZone::Solution* const solution = zone.findMarksOfHoles(stepIndex(timestep));
+    if (!solution)
+        return {ElementSets(), &all}; // they stay as long as the case
+    const auto getKnown = [&]() -> ElementSets {
+        const std::lock_guard guard(mutex_);
+        const auto& [ofKnown, known] = aroundHoles_[&zone];
+        return ofKnown == solution ? known : nullptr;
+    };
+    if (ElementSets known = getKnown())
+        return known;
+    auto left = std::make_shared<const std::vector<CgnsElementSet>>(leaveOutHoles(file_, zone, *solution, all));
+    if (solution == zone.findMarksOfHoles(stepIndex(-1))) { // others are asked for once
+        const std::lock_guard guard(mutex_);
+        aroundHoles_[&zone] = {solution, left};
+    }
+    return left;
 }
 
 bool TROVDIImpCgns::isDomainOfSurfaces(const std::string& domain) const {
@@ -688,9 +714,7 @@ static bool isAlongFlow(const std::vector<trovdi::DIElementSet>& elements, const
                         .cross(vectorAt(flow.places, size_t(face[k] - 1)) - first);
         if (cells) {
             const CgnsElementSet& set = (*cells)[size_t(faces.data[3 * i] - 1)];
-            const auto element = size_t(faces.data[3 * i + 1] - 1);
-            speed = vectorAt(flow.velocity,
-                             set.cells.empty() ? size_t(set.firstCell) + element : size_t(set.cells[element]));
+            speed = vectorAt(flow.velocity, set.cellOf(size_t(faces.data[3 * i + 1] - 1)));
         } else {
             for (const int corner : face)
                 speed += vectorAt(flow.velocity, size_t(corner - 1)) * (1. / double(face.size()));
@@ -807,6 +831,7 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
             const std::vector<char> areWalls = findWalls(domain, *zone, mesh);
             closePolyhedra(mesh);
             partSheets(domain, areWalls, mesh);
+            cutHoles(elementSetsOf(*zone), *elementSetsInMesh(*zone, -1), mesh);
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
                 std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));
@@ -1066,23 +1091,23 @@ trovdi::DISetValues TROVDIImpCgns::readElementVariable(const std::string& name, 
         tellOfStandIn(name, *zone, timestep);
         const FieldValues cells = readValues(*entry, true, *zone, timestep);
         const size_t size = entry->fields.size();
-        int number = 0;
-        for (const CgnsElementSet& set : elementSetsOf(*zone)) {
-            ++number;
-            if (cells.empty())
-                continue;
+        // Another timestep may have had its holes elsewhere.
+        const ElementSets shown = elementSetsInMesh(*zone, -1), own = elementSetsInMesh(*zone, timestep);
+        for (size_t s = 0; s < shown->size() && !cells.empty(); ++s) {
+            const CgnsElementSet& set = (*shown)[s];
             const size_t end =
                 set.cells.empty() ? size_t(set.firstCell + set.count) : size_t(set.cells.back()) + 1; // they ascend
             if (end * size > cells.size())
                 throw DIFailure(trovdi::errorCode::corrupt, "There are fewer values of " + name + " than cells.");
             FieldValues elements(size_t(set.count) * size);
             parallelFor(size_t(set.count), 1 << 16, [&](size_t from, size_t to) {
-                for (size_t e = from; e < to; ++e) {
-                    const size_t cell = set.cells.empty() ? size_t(set.firstCell) + e : size_t(set.cells[e]);
-                    std::copy_n(&cells[cell * size], size, &elements[e * size]);
-                }
+                for (size_t e = from; e < to; ++e)
+                    if (const size_t cell = set.cellOf(e); own == shown || (*own)[s].find(cell) >= 0)
+                        std::copy_n(&cells[cell * size], size, &elements[e * size]);
+                    else
+                        std::fill_n(&elements[e * size], size, trovdi::undefined);
             });
-            read.sets[trovdi::getDIElementSetName(number)] = std::move(elements);
+            read.sets[trovdi::getDIElementSetName(int(s + 1))] = std::move(elements);
         }
         return read;
     });
@@ -1222,10 +1247,13 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
         }
         entry->convertBy(units_.toBase(entry->dimensions)).apply(read.values);
         const std::shared_ptr<const SheetVertices> sheetVertices = sheetVerticesOf(domain);
+        const ElementSets sets = elementSetsInMesh(*zone, -1);
         for (const CgnsRind::Place& place : cells.places) {
-            const int element = zone->cellAt(place.cell);
-            read.vertices.push_back(sheetVertices->find(place.vertex, 1, element + 1));
-            read.elements.push_back(element);
+            const int cell = zone->cellAt(place.cell), element = sets->front().find(size_t(cell));
+            if (element < 0) // in a hole
+                std::fill_n(&read.values[read.elements.size() * fields.size()], fields.size(), trovdi::undefined);
+            read.vertices.push_back(sheetVertices->find(place.vertex, 1, cell + 1));
+            read.elements.push_back(std::max(element, 0));
         }
         return read;
     });

@@ -121,7 +121,10 @@ class TROVDIImpCgns : public TROVDIImp,
     // A temperature or a velocity that the solver held a wall at, or the temperature of what came in by an inlet, by
     // its name in the file and in base units; none where it was left to find it.
     std::optional<float> readGiven(const std::string& quantity, const std::string& boundary) const;
-    const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
+    const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const; // with the cells in holes
+    using ElementSets = std::shared_ptr<const std::vector<CgnsElementSet>>;
+    // Without them, as the mesh has them at the timestep that is shown.
+    ElementSets elementSetsInMesh(const CgnsZone&, int timestep) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps
     std::vector<float> readVertices(const CgnsZone&, int timestep) const;
@@ -182,6 +185,7 @@ class TROVDIImpCgns : public TROVDIImp,
     // Of the meshes read so far: by domain and patch, and by domain.
     std::set<std::pair<std::string, size_t>> sheets_;
     std::map<std::string, std::shared_ptr<const SheetVertices>> sheetVertices_;
+    mutable std::map<const CgnsZone*, std::pair<const CgnsZone::Solution*, ElementSets>> aroundHoles_; // that are shown
 };
 
 } // namespace yol

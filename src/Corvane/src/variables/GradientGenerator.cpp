@@ -28,6 +28,8 @@
 #include "yol/Geometry/ElementsInCut.h"
 #include "yol/VariableData/DerivedDimensions.h"
 
+#include <ranges>
+
 namespace yol {
 
 namespace {
@@ -152,6 +154,11 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     return all;
 }
 
+bool hasAny(const TripletYOLVector& gradients) {
+    return std::ranges::any_of(std::views::iota(size_t{0}, gradients.size()),
+                               [&](size_t i) { return !gradients[i].isUndefined(); });
+}
+
 // Empty gradients belong to domains that have theirs, or have none.
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
                    TROVDIImp& results) {
@@ -165,7 +172,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
                     : nullptr;
             if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
                 values[i].given = &vector->getTripletValues();
-            else if (!gradients[i].empty())
+            else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
                 values[i].made = &gradients[i];
         }
         SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);

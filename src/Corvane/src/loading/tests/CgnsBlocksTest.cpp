@@ -1057,6 +1057,21 @@ TEST_F(CgnsBlocks, PassWhatBothConductWhereMoreHeatRunsAlongTheirJoint) {
     }
 }
 
+// The second block has no temperature, not even beside the first.
+TEST_F(CgnsBlocks, TellWhichOfThemLacksAGradient) {
+    openWithSlope("Temperature", [](size_t side) {
+        Nodes fields = {location("CellCenter"), array("Pressure", Reals(8, 100))};
+        if (side == 0)
+            fields.push_back(array("Temperature", Reals{300, 310, 300, 310, 300, 310, 300, 310}));
+        return fields;
+    });
+    run("PLANE:Along\n  Option = XY Plane\n  Z = 0.6 [m]\nEND\n");
+    warnings.clear();
+    EXPECT_NEAR(calculate("areaInt", "Along", "Slope X"), 4 * 10, 1e-3);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0], "'Slope X' has no values in 'Block 2': 'areaInt' leaves that out of 'Along'.");
+}
+
 // The shear stress goes on from one melt into another, not the slope of the velocity.
 TEST_F(CgnsBlocks, KeepTheirShearWhereTheViscosityJumps) {
     const struct {

@@ -153,19 +153,78 @@ TEST_F(CgnsWriters, PutZonesIntoOnePlace) {
         }
         return with(zone(name, {12 * (faces + 1), 6 * faces, 0}, places), {hexahedra(4, faces + 1, 3)});
     };
-    const Node blanks = solution("Holes", {array("Iblank", Reals(5 * 5 * 5, 1))});
+    const auto marks = [](int firstInHole) { // of vertices along x
+        Reals all;
+        for (int vertex = 0; vertex < 5 * 5 * 5; ++vertex)
+            all.push_back(vertex % 5 < firstInHole ? 1 : 0);
+        return solution("Holes", {array("Iblank", all)});
+    };
     const std::map<std::string, std::pair<Nodes, bool>> ways = {
         {"cells of the neighbour", {{box("A", {10, 8, 8}, 0, 1), box("B", {10, 8, 8}, 9, 1)}, true}},
         {"a fine block in a coarse one", {{box("A", {10, 8, 8}, 0, 1), box("B", {8, 8, 8}, 2, 0.5)}, true}},
         {"a sheet in one cell", {{box("A", {10, 8, 1}, 0, 1), box("B", {8, 8, 1}, 2.25, 1)}, true}},
         {"beside each other", {{box("A", {10, 8, 8}, 0, 1), box("B", {10, 16, 16}, 10, 0.5)}, false}},
-        {"grids with holes", {{box("A", {4, 4, 4}, 0, 1, {blanks}), box("B", {4, 4, 4}, 1.5, 1)}, false}},
+        {"a grid with a hole", {{box("A", {4, 4, 4}, 0, 1, {marks(2)}), box("B", {4, 4, 4}, 1.5, 1)}, false}},
+        {"a grid without its hole", {{box("A", {4, 4, 4}, 0, 1, {marks(5)}), box("B", {4, 4, 4}, 1.5, 1)}, true}},
         {"a round joint", {{ring("A", 0.5, 1, 7), ring("B", 1, 1.1, 40)}, false}},
         {"a round joint from outside", {{ring("A", 0.5, 1, 40), ring("B", 1, 1.1, 7)}, false}}};
     for (const auto& [way, zones] : ways) {
         open({base("Base", 3, zones.first)});
         EXPECT_EQ(allWarnings().find("'A', 'B' have cells in the same place") != std::string::npos, zones.second)
             << way << allWarnings();
+    }
+}
+
+// The last of four cubes in a row lies in a hole, where another grid has the flow.
+TEST_F(CgnsWriters, MarkTheHolesOfOversetGrids) {
+    const Node block = zone("Row", {5, 2, 2, 4, 1, 1, 0, 0, 0}, lattice(5, 2, 2));
+    const Node row = with(zone("Row", {20, 4, 0}, lattice(5, 2, 2)), {hexahedra(5, 2, 2)});
+    const Node fine = with(zone("Fine", {8, 1, 0}, lattice(2, 2, 2, 3)),
+                           {hexahedron(), solution("Flow", {array("Pressure", Reals(8, 7))})});
+    const auto atVertices = [](const Reals& alongRow) {
+        Reals all;
+        for (int line = 0; line < 4; ++line)
+            all.insert(all.end(), alongRow.begin(), alongRow.end());
+        return all;
+    };
+    const Node inCells = solution(
+        "Flow", {location("CellCenter"), array("Pressure", Reals{1, 2, 3, 0}), array("Iblank", Reals{1, -5, 2, 0})});
+    const Node onVertices = solution(
+        "Flow", {array("Pressure", atVertices({1, 2, 2, 3, 0})), array("IBLANK", atVertices({1, 1, 1, 1, 0}))});
+    for (const auto& [way, grid] : {std::pair("cells of a block", with(block, {inCells})),
+                                    {"cells", with(row, {inCells})},
+                                    {"vertices of a block", with(block, {onVertices})},
+                                    {"vertices", with(row, {onVertices})}}) {
+        open({base("Base", 3, {grid, fine})});
+        run("POINT:Inside\n  Point = 3.5 [m], 0.5 [m], 0.5 [m]\nEND\n"
+            "PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\n  Domain List = Row\nEND\n");
+        EXPECT_EQ(calculate("probe", "Inside", "Pressure"), 7) << way;
+        EXPECT_NEAR(calculate("volume", "Row"), 3, 1e-5) << way;
+        EXPECT_NEAR(calculate("volumeAve", "Row", "Pressure"), 2, 1e-5) << way;
+        EXPECT_EQ(calculate("minVal", "Row", "Pressure"), 1) << way;
+        EXPECT_NEAR(calculate("area", "Cut"), 3, 1e-5) << way;
+        EXPECT_EQ(allWarnings(), "") << way;
+    }
+    // Where nothing would be left, zeros mean something else.
+    open({base("Base", 3, {with(block, {solution("Flow", {array("Iblank", Reals(20))})})})});
+    EXPECT_NEAR(calculate("volume", "Row"), 4, 1e-5);
+}
+
+// It moves on through a row of four cubes, and is as large at all times.
+TEST_F(CgnsWriters, MoveTheHolesOfOversetGrids) {
+    const auto at = [](const std::string& name, size_t hole) {
+        Reals pressure = {1, 2, 3, 4}, marks(4, 1);
+        pressure[hole] = marks[hole] = 0;
+        return solution(name, {location("CellCenter"), array("Pressure", pressure), array("Iblank", marks)});
+    };
+    open({base("Base", 3,
+               {timesAt({0, 1, 2}), with(zone("Row", {5, 2, 2, 4, 1, 1, 0, 0, 0}, lattice(5, 2, 2)),
+                                         {at("Flow1", 0), at("Flow2", 1), at("Flow3", 3)})})});
+    run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    for (const auto& [step, sum] : {std::pair(1, 9), {3, 6}, {2, 8}}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(calculate("volumeInt", "Row", "Pressure"), sum, 1e-5) << step;
+        EXPECT_NEAR(calculate("area", "Cut"), 3, 1e-5) << step;
     }
 }
 
