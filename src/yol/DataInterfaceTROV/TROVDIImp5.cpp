@@ -403,6 +403,12 @@ std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& doma
     return open_->phaseNames(kind, open_->domain(domain, -1));
 }
 
+// A file need not name the material of a solid.
+bool TROVDIImp5::isSolid(const std::string& domain) const {
+    const OpenCase::DomainPlace place = open_->domain(domain, -1);
+    return (place.number && place.zone().isSolid()) || TROVDIImp::isSolid(domain);
+}
+
 // --- Element and face values
 
 namespace {
@@ -520,6 +526,9 @@ trovdi::DIJoints TROVDIImp5::getJoints() const {
             addSide(interface.side1);
             addSide(interface.side2);
         }
+    for (const auto& [domain, info] : getDomainInfoMap())
+        if (isSolid(domain))
+            joints.solids[domain]; // one name may stand for several materials
     return joints;
 }
 

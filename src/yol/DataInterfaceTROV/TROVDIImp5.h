@@ -68,6 +68,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::vector<std::pair<std::string, std::string>> getConformalInterfacePairs() const override;
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
+    bool isSolid(const std::string& domain) const override;
 
     FieldValues readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
                              const std::vector<float>& volumeFraction) override;
