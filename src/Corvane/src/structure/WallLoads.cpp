@@ -1,5 +1,6 @@
 #include "Corvane/src/structure/WallLoads.h"
 
+#include "Corvane/src/formulas/ValuesOfWalls.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/FacesApart.h"
@@ -575,11 +576,22 @@ std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::stri
 
 FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type) {
     auto* const model = dynamic_cast<VorynGeometry*>(&geometry);
-    if (model && model->isMapped() &&
+    const bool isMapped = model && model->isMapped();
+    const std::unique_ptr<Variable> withWalls =
+        type == VarType::Hybrid && !isMapped ? evaluateWithWalls(name, geometry) : nullptr;
+    if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(withWalls.get(), type))
+        return FloatYOLVectorConcrete(*scalars);
+    if (isMapped &&
         !Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(geometry)).empty())
         if (const std::unique_ptr<Variable> values = model->takeFromBoundary(name))
-            if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type))
-                return FloatYOLVectorConcrete(*scalars);
+            if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type)) {
+                FloatYOLVectorConcrete atNodes(*scalars);
+                const auto hasOthers = [&](Geometry* part) { return hasOthersOnWalls(name, *part); };
+                if (type == VarType::Hybrid && std::ranges::any_of(model->getPartsOfBoundary(), hasOthers))
+                    mapFromParts(
+                        *model, [&](Geometry& part) { return takeFromWall(name, part, type); }, atNodes);
+                return atNodes;
+            }
     return GeomVariableUtils::calculateBulkVariable(name, geometry, type);
 }
 
