@@ -88,14 +88,22 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Co
     return gradients;
 }
 
+// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown.
+struct ShownOnWalls : std::map<std::string, std::vector<std::pair<int, Triplet>>> {};
+
 // Gives the nodes on walls the slopes that follow from the walls' own values. Elsewhere they follow from what is shown:
 // where a solver only models the thin layer of the flow at a wall, the leap across that is no slope of the first cells.
-void takeOnWalls(const TripletYOLVector& ofWalls, TripletYOLVector& slopes, const DomainGeometry& mesh,
-                 TROVDIImp& results) {
-    forFaces(mesh, findSidesOfFlow(mesh, results).walls, [&](const auto&, const std::vector<int>& nodes) {
-        for (const int node : nodes)
-            slopes[size_t(node)] = ofWalls[size_t(node)];
+void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, TripletYOLVector& slopes,
+                 const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<int> nodes;
+    forFaces(mesh, findSidesOfFlow(mesh, results).walls, [&](const auto&, const std::vector<int>& corners) {
+        std::ranges::copy(corners, std::back_inserter(nodes));
     });
+    std::ranges::sort(nodes);
+    nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    std::vector<std::pair<int, Triplet>>& shown = mesh.getKept<ShownOnWalls>()[variable];
+    for (const int node : nodes)
+        shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
 }
 
 // Those of the components of a vector.
@@ -191,14 +199,16 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
     Gradients all = calculateFrom(VarType::Current, name, meshes, isNeeded, results);
     std::vector<bool> haveOthers(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        meshes[i]->getKept<ShownOnWalls>().erase(name);
         haveOthers[i] = !all.atVertices[i].empty() && hasOthersOnWalls(name, *meshes[i]);
+    }
     if (std::ranges::count(haveOthers, true) == 0)
         return all;
     const Gradients ofWalls = calculateFrom(VarType::Hybrid, name, meshes, haveOthers, results);
     for (size_t i = 0; i < meshes.size(); ++i)
         if (haveOthers[i])
-            takeOnWalls(ofWalls.atVertices[i], all.atVertices[i], *meshes[i], results);
+            takeOnWalls(name, ofWalls.atVertices[i], all.atVertices[i], *meshes[i], results);
     return all;
 }
 
@@ -316,14 +326,23 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         }
     GradientSides::forgetThoseOfGoneMeshes();
     auto gradients = calculateThreeFrom(VarType::Current, vector, sources, meshes, *results);
+    for (const auto& [index, component] : components)
+        for (const DomainGeometry* each : meshes)
+            each->getKept<ShownOnWalls>().erase(component);
     if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
         const auto ofWalls = calculateThreeFrom(VarType::Hybrid, vector, sources, meshes, *results);
-        for (size_t c = 0; c < 3; ++c)
-            for (size_t i = 0; i < meshes.size(); ++i)
-                takeOnWalls(ofWalls[c][i], gradients[c][i], *meshes[i], *results);
+        for (const auto& [index, component] : components)
+            for (size_t c = size_t(index), i = 0; i < meshes.size(); ++i)
+                takeOnWalls(component, ofWalls[c][i], gradients[c][i], *meshes[i], *results);
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
+}
+
+void GradientGenerator::takeShownOnWalls(const std::string& variable, const DomainGeometry& mesh,
+                                         TripletYOLVector& slopes) {
+    for (const auto& [node, slope] : mesh.getKept<ShownOnWalls>()[variable])
+        slopes[size_t(node)] = slope;
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {
