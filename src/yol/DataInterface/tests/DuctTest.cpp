@@ -231,7 +231,8 @@ TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
         }
     }
 
-    for (const float value : duct->readFaceVariable("Pressure", domain).sets.at(faceSetName(outlet, "QUAD")))
+    values = duct->readFaceVariable("Pressure", domain).sets;
+    for (const float value : values.at(faceSetName(outlet, "QUAD")))
         EXPECT_FLOAT_EQ(value, 120);
 }
 
