@@ -77,7 +77,7 @@ class Balances {
         return own + other > 0 ? own / (own + other) : 0.5;
     }
     double findDepth(const EndOfRow& end) const {
-        const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices_.data());
+        const FacePolygon side(end.element, end.side, vertices_);
         const TripletD from(vertices_[size_t(nodesOf(end.element)[0])]), area = side.areaVector();
         const TripletD way = side.centreOfArea() - from - wayToCentre(end.element, vertices_, from);
         return area.length() > 0 ? std::abs(way.dot(area)) / area.length() : 0;
