@@ -64,8 +64,7 @@ class JointsOfZone {
         for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, zone, contents_.zones, elements_)) {
             for (size_t i = 0; i < faces.data.size(); i += 3) {
                 const CgnsElementSet& set = sets_[size_t(faces.data[i] - 1)];
-                const int element = faces.data[i + 1] - 1;
-                side.cells.push_back(set.cells.empty() ? int(set.firstCell) + element : set.cells[size_t(element)]);
+                side.cells.push_back(int(set.cellOf(size_t(faces.data[i + 1] - 1))));
             }
             for (const std::vector<int>& corners : listVertices(elements_, faces))
                 for (const int corner : corners)
