@@ -18,10 +18,4 @@ void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
 // the next cells into the one behind.
 struct SpreadInFlow : std::map<std::string, std::vector<CellFlows::Gain>> {};
 
-struct SidesOfFlow { // face sets of one domain; others are walls
-    std::vector<int> closed;
-    std::set<int> passed;
-};
-SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results);
-
 } // namespace yol

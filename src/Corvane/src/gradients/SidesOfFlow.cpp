@@ -1,0 +1,26 @@
+#include "Corvane/src/gradients/SidesOfFlow.h"
+
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+namespace yol {
+
+SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
+    SidesOfFlow found;
+    std::set<int> others;
+    const std::string& domain = mesh.getNameInFile();
+    const auto& geometries = results.getBoundaryGeometryInfoMap(false);
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : geometries.at(boundary).faceSets) {
+            if (path != domain)
+                continue;
+            if (results.getBoundaryInfoMap().at(boundary).type == "SYMMETRY")
+                found.closed.insert(found.closed.end(), faceSets.begin(), faceSets.end());
+            else
+                others.insert(faceSets.begin(), faceSets.end());
+        }
+    found.passed = findPassedFaceSets(mesh, std::move(others), results);
+    return found;
+}
+
+} // namespace yol
