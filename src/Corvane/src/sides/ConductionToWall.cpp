@@ -1,10 +1,12 @@
 #include "Corvane/src/sides/ConductionToWall.h"
 
+#include "Corvane/src/sides/markNodesOf.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/findWeightsOfWay.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace yol {
 
@@ -23,11 +25,8 @@ bool touches(const Shape& element, std::span<const int> nodes) {
 
 ConductionToWall::ConductionToWall(const DomainGeometry& mesh, const std::vector<Face>& faces)
     : elements_(mesh), rows_(faces.size()) {
-    std::vector<char> isWanted(mesh.getVertices().size());
-    for (const Face& face : faces)
-        for (const int node : nodesOf(elements_[face.element]))
-            isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
+    const ElementsAround around(mesh,
+                                addNeighbours(mesh, markNodesOf(faces | std::views::transform(&Face::element), mesh)));
     mesh.getElementVolumes(); // made when first asked for
     constexpr size_t grain = 1 << 10;
     std::vector<ElementWeights> blocks((faces.size() + grain - 1) / grain);

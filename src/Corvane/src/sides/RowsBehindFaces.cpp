@@ -1,10 +1,12 @@
 #include "Corvane/src/sides/RowsBehindFaces.h"
 
 #include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <array>
+#include <ranges>
 
 namespace yol {
 
@@ -29,12 +31,9 @@ RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYO
 
 RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted) {
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size());
-    for (const Face& face : faces)
-        if (face.side >= 0)
-            for (const int node : nodesOf(numbered[face.element]))
-                isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, isWanted, steps - 1));
+    auto leading = faces | std::views::filter([](const Face& face) { return face.side >= 0; }) |
+                   std::views::transform(&Face::element);
+    const ElementsAround around(mesh, addNeighbours(mesh, markNodesOf(leading, mesh), steps - 1));
     const TripletYOLVector& centres = mesh.getElementCenters();
 
     for (const Face& face : faces)
