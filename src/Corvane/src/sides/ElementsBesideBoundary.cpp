@@ -403,7 +403,7 @@ std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGe
         for (size_t i = begin; i < end; ++i) {
             const auto number = uint32_t(getElements()[i]);
             const auto [side, faceSet] = getPlaces()[i];
-            faces[i] = makeSurfaceFace(mesh, numbered[number], number, side, faceSet, passed.contains(faceSet));
+            faces[i] = makeSurfaceFace(mesh, {numbered[number], number, side}, faceSet, passed.contains(faceSet));
         }
     });
     return faces;
@@ -472,7 +472,7 @@ std::optional<RowsBehindFaces> ElementsBesideBoundary::findRowsToWalls(const Dom
         const auto [side, faceSet] = getPlaces()[i];
         const Triplet way(faces[i].middle - TripletD(mesh.getElementCenters()[element]));
         const bool leans = !passed.contains(faceSet) && faces[i].offset.length() > considerable * way.length() &&
-                           hasFaceAcross(numbered[element], side);
+                           findOppositeSide({numbered[element], element, side}) >= 0;
         ends.push_back(leans ? RowsBehindFaces::Face{element, side, way} : RowsBehindFaces::Face{element, -1, {}});
         isAny |= leans;
     }
@@ -550,7 +550,7 @@ ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
                         corners.push_back({node, uint32_t(faces.size())});
                     reached.insert(numbers.begin(), numbers.end());
                     faces.push_back(
-                        makeSurfaceFace(mesh, face.element, element, face.side, part, passed.contains(part)));
+                        makeSurfaceFace(mesh, {face.element, element, face.side}, part, passed.contains(part)));
                     faces.back().block = int(other) + 1;
                     elements.push_back(int(element));
                 });

@@ -491,7 +491,7 @@ class ElementsBesideJoint::Mixture {
             for (size_t i = begin; i < end; ++i) {
                 const auto& [number, side, place, part, isPassed] = arrivals[i];
                 SurfaceMeans::Face& face = faces[i] =
-                    makeSurfaceFace(mesh, elements[number], number, side, part, isPassed);
+                    makeSurfaceFace(mesh, {elements[number], number, side}, part, isPassed);
                 ends[i] = findEndAtFace(mesh, number, side, face, isPassed);
                 feet[i] = face.offset;
                 face.offset = -face.findFoot(TripletD(place));

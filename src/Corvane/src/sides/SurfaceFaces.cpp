@@ -7,27 +7,18 @@
 
 namespace yol {
 
-// How many corners the face beyond each edge of this one has; the last entry is that of the one across the element, and
-// 0 when there are several or none that are like this one.
+// How many corners the face beyond each edge of this one has.
 static std::vector<size_t> findFacesAround(const Shape& element, int side) {
     const std::span<const LocalNode> own = element.getFace(side);
-    std::vector<size_t> counts(own.size() + 1);
-    size_t across = 0;
+    std::vector<size_t> counts(own.size());
     for (int i = 0; i < element.getNumFaces(); ++i) {
         const std::span<const LocalNode> other = element.getFace(i);
         const auto has = [&](LocalNode node) { return std::ranges::find(other, node) != other.end(); };
         for (size_t k = 0; k < own.size() && i != side; ++k)
             if (has(own[k]) && has(own[(k + 1) % own.size()]))
                 counts[k] = other.size();
-        if (other.size() == own.size() && std::ranges::none_of(own, has))
-            ++across;
     }
-    counts.back() = across == 1 ? own.size() : 0;
     return counts;
-}
-
-bool hasFaceAcross(const Shape& element, int side) {
-    return findFacesAround(element, side).back() > 0;
 }
 
 // How far a value goes along the side of its face, in parts of that, where the mesh is turned. Beyond the edge others
@@ -41,12 +32,13 @@ static double keepBesideFace(double part) {
 // Along the face, from its middle to the place from which the value behind it goes on to it, where the flow passes. A
 // mesh may lean against the boundary there, and the flow with it: values go on along its lines. Between two planes, as
 // those of prisms are, they don't leave these.
-static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const Triplet& centre,
+static Triplet findOffset(const DomainGeometry& mesh, const EndOfRow& end, const Triplet& centre,
                           SurfaceMeans::Face& face) {
-    const std::vector<size_t> around = findFacesAround(element, side);
-    if (around.back() > 0)
+    if (findOppositeSide(end) >= 0)
         return {};
-    if (around.size() == 5)
+    const auto& [element, number, side] = end;
+    const std::vector<size_t> around = findFacesAround(element, side);
+    if (around.size() == 4)
         for (const size_t k : {0, 1})
             if (around[k] == around[k + 2] && around[k] != 4) {
                 const std::span<const LocalNode> nodes = element.getFace(side);
@@ -67,13 +59,12 @@ static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int 
 }
 
 // Walls have the values straight below them, however the mesh leans: they hardly change across the flow along a wall.
-SurfaceMeans::Face makeSurfaceFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
-                                   int part, bool isPassed) {
-    SurfaceMeans::Face face(FacePolygon(element, side, mesh.getVertices()));
+SurfaceMeans::Face makeSurfaceFace(const DomainGeometry& mesh, const EndOfRow& end, int part, bool isPassed) {
+    SurfaceMeans::Face face(FacePolygon(end.element, end.side, mesh.getVertices()));
     face.part = part;
-    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
+    if (const Triplet& centre = mesh.getElementCenters()[end.number]; !centre.isUndefined()) {
         const Triplet foot = face.findFoot(TripletD(centre));
-        face.offset = isPassed ? findOffset(mesh, element, side, centre, face) : foot;
+        face.offset = isPassed ? findOffset(mesh, end, centre, face) : foot;
         face.lean = foot - face.offset;
     }
     return face;
