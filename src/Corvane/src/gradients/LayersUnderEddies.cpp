@@ -73,10 +73,9 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
 }
 
 void LayersUnderEddies::forChanges(auto visit) const {
-    for (const auto& [face, area, slopes, eddies, takenAlong, isThick] : layers_)
-        for (size_t i = 1; i < slopes.size(); ++i)
-            visit(i, area * (slopes[i - 1] - slopes[i] - unit_ * takenAlong[i]),
-                  area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
+    for (const Layer& layer : layers_)
+        for (size_t i = 1; i < layer.slopes.size(); ++i)
+            visit(i, layer.area * (layer.findLess(i) - unit_ * layer.takenAlong[i]), layer.area * layer.findMore(i));
 }
 
 // Such that it leaves the least of how the slopes change, beside what eddies do. A few cells are astray, as in edges:
@@ -89,8 +88,7 @@ double LayersUnderEddies::findUnit() const {
         double eddies2 = 0, takenAlong2 = 0, both = 0, lessByEddies = 0, lessByTaken = 0, left = 0;
         for (const Layer& layer : layers_)
             for (size_t i = 1; i < layer.slopes.size(); ++i) {
-                const double less = layer.slopes[i - 1] - layer.slopes[i], takenAlong = layer.takenAlong[i],
-                             more = layer.slopes[i] * layer.eddies[i] - layer.slopes[i - 1] * layer.eddies[i - 1],
+                const double less = layer.findLess(i), more = layer.findMore(i), takenAlong = layer.takenAlong[i],
                              off = std::abs(less - ratio * more - unit * takenAlong),
                              weight = layer.area / (step > 0 ? off + exact * mean : 1);
                 eddies2 += weight * more * more;

@@ -51,6 +51,10 @@ class LayersUnderEddies {
         std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
         std::array<double, 3> takenAlong;
         bool isThick;
+
+        // From the step before to this one: how much less is conducted, and how much more momentum eddies carry.
+        double findLess(size_t step) const { return slopes[step - 1] - slopes[step]; }
+        double findMore(size_t step) const { return slopes[step] * eddies[step] - slopes[step - 1] * eddies[step - 1]; }
     };
     double findUnit() const;                           // of what is taken along
     double findRatio(size_t first, size_t last) const; // of the heat that eddies carry to the momentum, by these steps
