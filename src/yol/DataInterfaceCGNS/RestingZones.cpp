@@ -64,8 +64,7 @@ class JointsOfZone {
         for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, zone, contents_.zones, elements_)) {
             for (size_t i = 0; i < faces.data.size(); i += 3) {
                 const CgnsElementSet& set = sets_[size_t(faces.data[i] - 1)];
-                const int element = faces.data[i + 1] - 1;
-                side.cells.push_back(set.cells.empty() ? int(set.firstCell) + element : set.cells[size_t(element)]);
+                side.cells.push_back(int(set.cellOf(size_t(faces.data[i + 1] - 1))));
             }
             for (const std::vector<int>& corners : listVertices(elements_, faces))
                 for (const int corner : corners)
@@ -428,24 +427,27 @@ RestingZones::Range RestingZones::readProperty(size_t zone, const std::set<std::
     return Range::of({}, 1);
 }
 
-const RestingZones::Range& RestingZones::gasConstantIn(size_t zone) {
-    const auto [known, isNew] = gasConstants_.emplace(zone, Range::of({}, 1));
+RestingZones::Range RestingZones::readGasConstant(size_t zone) const {
     const auto read = [&](const auto& fields) {
         const auto field =
             std::ranges::find_if(fields, [&](const std::string& each) { return contents_.zones[zone].hasField(each); });
         return field == fields.end() ? FieldValues() : Values(file_, contents_.zones[zone], *field, step_).all;
     };
-    if (!isNew)
-        return known->second;
     FieldValues constants = read(variables_.pressures());
     const FieldValues densities = read(std::views::keys(variables_.densities())),
                       temperatures = read(variables_.temperatures());
     if (densities.size() != constants.size() || temperatures.size() != constants.size())
-        return known->second;
+        return Range::of({}, 1);
     for (size_t i = 0; i < constants.size(); ++i)
         constants[i] /= densities[i] * temperatures[i];
-    if (const Range found = Range::of(constants, 1); found.isValid && found.min > 0)
-        known->second = found;
+    const Range found = Range::of(constants, 1);
+    return found.isValid && found.min > 0 ? found : Range::of({}, 1);
+}
+
+const RestingZones::Range& RestingZones::gasConstantIn(size_t zone) {
+    const auto [known, isNew] = gasConstants_.emplace(zone, Range::of({}, 1)); // which stays where that can't be read
+    if (isNew)
+        known->second = readGasConstant(zone);
     return known->second;
 }
 

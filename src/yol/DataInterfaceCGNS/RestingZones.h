@@ -82,6 +82,7 @@ class RestingZones {
     Range readProperty(size_t zone, const std::set<std::string>& fields);
     Range viscosityIn(size_t zone) { return readProperty(zone, variables_.viscosities()); }
     const Range& gasConstantIn(size_t zone); // not valid where a pressure, a density or a temperature is missing or 0
+    Range readGasConstant(size_t zone) const;
     const Range& rangeBeside(size_t resting, size_t zone, const std::string& field); // in that zone
     const SideOfJoint& sideOf(size_t zone, size_t resting);
 

@@ -14,6 +14,9 @@ class FacePolygon {
     FacePolygon(std::span<const LocalNode> face, const int* nodes, const Triplet* vertices)
         : FacePolygon(face.size(), [&](size_t i) { return vertices[nodes[face[i]]]; }) {}
 
+    FacePolygon(const Shape& element, int side, const TripletYOLVector& vertices)
+        : FacePolygon(element.getFace(side), element.getVertices(), vertices.data()) {}
+
     FacePolygon(const Shape& face, const TripletYOLVector& vertices)
         : FacePolygon(static_cast<size_t>(face.getNumVertices()),
                       [&, nodes = face.getVertices()](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }) {}

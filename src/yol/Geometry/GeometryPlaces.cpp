@@ -188,7 +188,7 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, T
             if (isFarther(element, vertices_, p, shortest)) // faces take longer
                 return shortest;
             for (int f = 0; f < element.getNumFaces(); ++f)
-                forTriangles(FacePolygon(element.getFace(f), element.getVertices(), vertices_.data()),
+                forTriangles(FacePolygon(element, f, vertices_),
                              [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                                  const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
                                  if (const double d = offset.dot(offset); d < shortest) {

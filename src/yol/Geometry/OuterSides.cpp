@@ -38,7 +38,7 @@ class OuterSides {
     }
     Triplet findNormal(size_t number) const {
         const Shape element = getElement(number);
-        const FacePolygon face(element.getFace(faces_[number].face), element.getVertices(), vertices_.data());
+        const FacePolygon face(element, faces_[number].face, vertices_);
         return Triplet(face.normal().value_or(TripletD()));
     }
 

@@ -255,7 +255,7 @@ class Search {
                 away -= weights[size_t(node)];
             if (away > near)
                 continue;
-            const FacePolygon face(element.getFace(side), element.getVertices(), mesh.getVertices().data());
+            const FacePolygon face(element, side, mesh.getVertices());
             const TripletD area = face.areaVector();
             const double depth = std::abs((TripletD(place.point) - face.mean()).dot(area)); // times the area
             const double volume = std::abs(element.volume(mesh.getVertices()));

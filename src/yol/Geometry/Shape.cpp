@@ -118,7 +118,7 @@ TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const 
     double volume = 0; // six times that of the tetrahedra between the mean, the middle of a face and two corners
     TripletD sum;
     for (int f = 0; f < getNumFaces(); ++f) {
-        const FacePolygon polygon(getFace(f), getVertices(), vertices.data());
+        const FacePolygon polygon(*this, f, vertices);
         const auto wayTo = [&](const TripletD& place) { return place - from - mean; };
         const TripletD middle = wayTo(polygon.mean());
         for (size_t i = 0; i < polygon.size(); ++i) {
@@ -143,7 +143,7 @@ bool Shape::getNormal(const TripletYOLVector& vertices, Triplet& normal) const {
 }
 
 Triplet Shape::getAreaVectorForFace(int face, const TripletYOLVector& vertices) const {
-    const FacePolygon polygon(getFace(face), getVertices(), vertices.data());
+    const FacePolygon polygon(*this, face, vertices);
     return polygon.isDefined() ? Triplet(polygon.areaVector()) : Triplet::undefined();
 }
 
@@ -153,7 +153,7 @@ double Shape::volume(const TripletYOLVector& vertices) const {
         return 0;
     double sum = 0;
     for (int f = 0; f < getNumFaces(); ++f) {
-        const FacePolygon polygon(getFace(f), getVertices(), vertices.data());
+        const FacePolygon polygon(*this, f, vertices);
         sum += (polygon.mean() - TripletD(centre)).dot(polygon.areaVector());
     }
     return sum / 3;

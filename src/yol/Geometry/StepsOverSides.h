@@ -26,6 +26,13 @@ class StepsOverSides {
         sides_.insert(sides_.end(), sides.begin(), sides.end());
         ends_.push_back({slopes_.size(), sides_.size()});
     }
+    void append(const StepsOverSides& others) {
+        const Ends before = ends_.back();
+        for (size_t i = 1; i < others.ends_.size(); ++i)
+            ends_.push_back({before.slopes + others.ends_[i].slopes, before.sides + others.ends_[i].sides});
+        slopes_.insert(slopes_.end(), others.slopes_.begin(), others.slopes_.end());
+        sides_.insert(sides_.end(), others.sides_.begin(), others.sides_.end());
+    }
     // How much of what the slopes tell is there over the sides of an element: from 0 to 1. getStep(i) gives how much
     // more the i-th one around has.
     template <class F>

@@ -33,8 +33,7 @@ class WaysInElements {
         };
         const auto changeBeside = [&] {
             const Around around = getAround(way);
-            const auto [overSides, number] = getOverSides(way);
-            const double share = !kind.isFlow ? 1 : overSides.findShare(number, [&](size_t i) {
+            const double share = !kind.isFlow ? 1 : getOverSides().findShare(way, [&](size_t i) {
                 return stepTo(inElement(around.elements[i]));
             });
             const TripletD change = addUp(around) * share;
@@ -71,8 +70,7 @@ class WaysInElements {
     virtual Around getAround(size_t way) const = 0;                // what tells of the rest of the way
     virtual std::span<const int> getNodes(size_t way) const = 0;   // of the element itself
 
-    // Of the element, by those that getAround gives; and its number there.
-    virtual std::pair<const StepsOverSides&, size_t> getOverSides(size_t way) const = 0;
+    virtual const StepsOverSides& getOverSides() const = 0; // of the element of each way, by those that getAround gives
     virtual bool leadsToWall(size_t way) const = 0;
     // Where it leads out through an opening or a joint, a quantity goes on changing as it does on the same way among
     // the elements behind, and before that. Empty elsewhere, and where there is a row.

@@ -137,7 +137,7 @@ class FlowsOfCase {
         std::vector<float> weights;
         for (const ElementFace& face : own.getOuterFaces()) {
             const Shape element = (*sets[face.set])[face.element];
-            const FacePolygon polygon(element.getFace(face.face), element.getVertices(), own.getVertices().data());
+            const FacePolygon polygon(element, face.face, own.getVertices());
             const TripletD area = polygon.areaVector();
             if (area.length() == 0)
                 continue;

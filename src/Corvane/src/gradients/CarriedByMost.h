@@ -11,6 +11,7 @@ struct CarriedByMost {
     // Where the flow turns within a cell, as at an edge, it matters how the solver takes what passes a face: like that
     // of the cell before it, between both cells, along the slopes before it, or half along those behind it, too.
     using ByScheme = std::array<double, 4>;
+    static constexpr size_t betweenCells = 1; // the second of these
     struct Cell {
         double gain;      // what spreads into it
         ByScheme carried; // the speed times the slope, by volume

@@ -42,7 +42,7 @@ std::vector<ContactSlopes::Contact> ContactSlopes::findContacts(uint32_t domain,
                     other = elements_[contact.otherMesh][contact.otherElement];
         const TripletD place(contact.place), toOwn = wayToCentre(element, mesh.getVertices(), place),
                                              toOther = wayToCentre(other, beyond.mesh->getVertices(), place);
-        const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
+        const FacePolygon face(element, contact.side, mesh.getVertices());
         TripletD normal = face.normal().value_or(TripletD());
         normal *= normal.dot(toOwn) > 0 ? -1 : 1;
         const double way = -toOwn.dot(normal), otherWay = toOther.dot(normal);

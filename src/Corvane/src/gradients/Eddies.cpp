@@ -1,8 +1,7 @@
 #include "Corvane/src/gradients/Eddies.h"
 
 #include "Corvane/src/sides/ElementsAround.h"
-#include "Corvane/src/store/DataStorage.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "Corvane/src/store/findInFile.h"
 #include "yol/Geometry/FacePolygon.h"
 
 #include <algorithm>
@@ -11,9 +10,7 @@
 namespace yol {
 
 Eddies::Values::Values(const char* name, const DomainGeometry& mesh, const TROVDIImp& results) {
-    const Variable* const found = results.hasVariable(name, mesh.getName())
-                                      ? DataStorage::instance()->getVariable(name, mesh.getName())
-                                      : nullptr;
+    const Variable* const found = findInFile(name, mesh.getName(), results);
     if (found && !found->getElementSetNames().empty())
         inCells_.emplace(*found, mesh);
     else if (const auto* const scalar = dynamic_cast<const ScalarVariable*>(found);
@@ -71,14 +68,14 @@ bool Eddies::hideHeat(const DomainGeometry::ElementFace& face) const {
 
 double Eddies::findDepth(const DomainGeometry::ElementFace& face) const { // of the cell's middle
     const TripletYOLVector& vertices = mesh_.getVertices();
-    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
+    const FacePolygon polygon(face.element, face.side, vertices);
     return std::abs(
         wayToCentre(face.element, vertices, polygon.centreOfArea()).dot(polygon.normal().value_or(TripletD())));
 }
 
 double Eddies::findHeight(const DomainGeometry::ElementFace& face) const { // of the cell
     const TripletYOLVector& vertices = mesh_.getVertices();
-    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
+    const FacePolygon polygon(face.element, face.side, vertices);
     const TripletD middle = polygon.centreOfArea(), normal = polygon.normal().value_or(TripletD());
     double most = 0;
     for (const int node : nodesOf(face.element))

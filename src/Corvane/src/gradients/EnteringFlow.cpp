@@ -5,17 +5,16 @@
 
 namespace yol {
 
-EnteringFlow::EnteringFlow(const CellFlows& flows, const std::vector<Triplet>& velocities, uint32_t mesh,
-                           const std::set<int>& passed)
-    : flows_(flows), passed_(passed) {
+EnteringFlow::EnteringFlow(const CarryingFlow& flow, uint32_t mesh, const std::set<int>& passed)
+    : spreading_(flow.spreading), passed_(passed) {
     std::map<int, std::vector<Cell>> cells;
-    for (const SideCells::Open& open : flows.sides.opens)
-        if (const double flow = -double(velocities[open.cell].dot(open.area));
-            flow > 0 && flows.sides.cells[open.cell].mesh == mesh && passes(open)) {
-            const auto value = double(flows.values[open.cell]);
+    for (const SideCells::Open& open : flow.sides.opens)
+        if (const double entering = -double(flow.velocities[open.cell].dot(open.area));
+            entering > 0 && flow.sides.cells[open.cell].mesh == mesh && passes(open)) {
+            const auto value = double(spreading_.values[open.cell]);
             const Triplet across = open.area * (open.toMiddle.dot(open.area) / open.area.dot(open.area));
             const Cell cell{value, value + double(findSlope(open).dot(across)),
-                            value - 2 * double(flows.slopes[open.cell].dot(across)), flow};
+                            value - 2 * double(spreading_.slopes[open.cell].dot(across)), entering};
             if (std::isfinite(cell.entering + cell.next))
                 cells[open.faceSet].push_back(cell);
         }
@@ -42,10 +41,10 @@ std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
 }
 
 Triplet EnteringFlow::findSlope(const SideCells::Open& opening) const {
-    const Triplet& own = flows_.slopes[opening.cell];
-    for (const SideCells::Link& link : flows_.sides.linksOf(opening.cell))
+    const Triplet& own = spreading_.slopes[opening.cell];
+    for (const SideCells::Link& link : spreading_.sides.linksOf(opening.cell))
         if (SideCells::cosine(link.way, opening.area) < -SideCells::alike)
-            return own * 2 - flows_.slopes[link.cell];
+            return own * 2 - spreading_.slopes[link.cell];
     return own;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/gradients/CellFlows.h"
+#include "Corvane/src/gradients/CarryingFlow.h"
 
 #include <map>
 #include <optional>
@@ -12,8 +12,7 @@ namespace yol {
 class EnteringFlow {
   public:
     // `passed`: the face sets that are openings.
-    EnteringFlow(const CellFlows& flows, const std::vector<Triplet>& velocities, uint32_t mesh,
-                 const std::set<int>& passed);
+    EnteringFlow(const CarryingFlow& flow, uint32_t mesh, const std::set<int>& passed);
 
     bool passes(const SideCells::Open& face) const { return passed_.contains(face.faceSet); }
     // None unless it comes in alike everywhere, and changes at once behind: then the slopes tell nothing of it.
@@ -31,7 +30,7 @@ class EnteringFlow {
     };
     static std::optional<double> findSame(std::vector<Cell>& cells);
 
-    const CellFlows& flows_;
+    const CellFlows& spreading_;
     const std::set<int>& passed_;
     std::map<int, double> values_; // by face set
 };

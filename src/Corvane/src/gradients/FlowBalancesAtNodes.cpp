@@ -2,6 +2,7 @@
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GuessedHeat.h"
+#include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"

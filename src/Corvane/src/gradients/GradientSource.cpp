@@ -161,8 +161,7 @@ std::vector<SideSlopes::FaceValue> GradientSource::findFaceValues(const Numbered
         boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
             if (values.has(i))
                 found.push_back({elements.numberOf(element),
-                                 FacePolygon(element.getFace(side), element.getVertices(), mesh->getVertices().data())
-                                     .centreOfArea(),
+                                 FacePolygon(element, side, mesh->getVertices()).centreOfArea(),
                                  values[i][size_t(std::max(component, 0))]});
         });
     }

@@ -109,8 +109,7 @@ class ElementSource {
             const SetValues values(variable_, VarLocation::Face, boundary.getName());
             boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>& nodes) {
                 if (values.has(i))
-                    visit(FacePolygon(element.getFace(side), element.getVertices(), mesh_.getVertices().data()), nodes,
-                          values[i][component_]);
+                    visit(FacePolygon(element, side, mesh_.getVertices()), nodes, values[i][component_]);
             });
         }
     }

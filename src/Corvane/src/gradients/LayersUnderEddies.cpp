@@ -59,7 +59,7 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
         }
         turbulent += row.area;
         const double first = findFirstEddies(row), shear = row.steps[0].shear;
-        Layer layer{row.face, row.area, {}, {}, row.carried, isThick(row)};
+        Layer layer{row.face, row.area, {}, {}, row.takenAlong, isThick(row)};
         for (size_t i = 0; i < row.steps.size(); ++i) {
             layer.slopes[i] = row.steps[i].slope;
             layer.eddies[i] = (1 + first) * shear / row.steps[i].shear - 1;
@@ -73,10 +73,9 @@ LayersUnderEddies::LayersUnderEddies(const std::vector<Row>& rows) {
 }
 
 void LayersUnderEddies::forChanges(auto visit) const {
-    for (const auto& [face, area, slopes, eddies, carried, isThick] : layers_)
-        for (size_t i = 1; i < slopes.size(); ++i)
-            visit(i, area * (slopes[i - 1] - slopes[i] - unit_ * carried[i]),
-                  area * (slopes[i] * eddies[i] - slopes[i - 1] * eddies[i - 1]));
+    for (const Layer& layer : layers_)
+        for (size_t i = 1; i < layer.slopes.size(); ++i)
+            visit(i, layer.area * (layer.findLess(i) - unit_ * layer.takenAlong[i]), layer.area * layer.findMore(i));
 }
 
 // Such that it leaves the least of how the slopes change, beside what eddies do. A few cells are astray, as in edges:
@@ -86,25 +85,24 @@ double LayersUnderEddies::findUnit() const {
     constexpr double exact = 1e-3; // of what is left on the mean
     double ratio = 0, unit = 0, mean = 0;
     for (int step = 0; step < steps; ++step) {
-        double eddies2 = 0, carried2 = 0, both = 0, lessByEddies = 0, lessByCarried = 0, left = 0;
+        double eddies2 = 0, takenAlong2 = 0, both = 0, lessByEddies = 0, lessByTaken = 0, left = 0;
         for (const Layer& layer : layers_)
             for (size_t i = 1; i < layer.slopes.size(); ++i) {
-                const double less = layer.slopes[i - 1] - layer.slopes[i], carried = layer.carried[i],
-                             more = layer.slopes[i] * layer.eddies[i] - layer.slopes[i - 1] * layer.eddies[i - 1],
-                             off = std::abs(less - ratio * more - unit * carried),
+                const double less = layer.findLess(i), more = layer.findMore(i), takenAlong = layer.takenAlong[i],
+                             off = std::abs(less - ratio * more - unit * takenAlong),
                              weight = layer.area / (step > 0 ? off + exact * mean : 1);
                 eddies2 += weight * more * more;
-                carried2 += weight * carried * carried;
-                both += weight * more * carried;
+                takenAlong2 += weight * takenAlong * takenAlong;
+                both += weight * more * takenAlong;
                 lessByEddies += weight * less * more;
-                lessByCarried += weight * less * carried;
+                lessByTaken += weight * less * takenAlong;
                 left += off;
             }
-        const double square = eddies2 * carried2 - both * both;
+        const double square = eddies2 * takenAlong2 - both * both;
         if (!(square > 0))
             return 0;
-        ratio = (lessByEddies * carried2 - lessByCarried * both) / square;
-        unit = (lessByCarried * eddies2 - lessByEddies * both) / square;
+        ratio = (lessByEddies * takenAlong2 - lessByTaken * both) / square;
+        unit = (lessByTaken * eddies2 - lessByEddies * both) / square;
         mean = left / double(2 * layers_.size());
     }
     return std::max(unit, 0.);

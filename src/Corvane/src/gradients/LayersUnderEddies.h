@@ -24,7 +24,7 @@ class LayersUnderEddies {
         double friction = 0; // the shear on the wall if that is at rest
         std::array<Step, 3> steps{};
         // By each of the cells before these steps, what the flow takes along there or the cell takes up, in any unit.
-        std::array<double, 3> carried{};
+        std::array<double, 3> takenAlong{};
     };
     struct Slope { // on the wall, inwards
         uint32_t face;
@@ -41,18 +41,22 @@ class LayersUnderEddies {
     // None where something else bends the field: more than this part of how the slopes change remains, or the fluid
     // makes heat. None on walls that move, either.
     std::vector<Slope> findSlopes(double mostLeft) const;
-    std::vector<uint32_t>
-    findThick() const; // faces behind which the cells are too thick for a flow that sticks to them
+    // Faces behind which the cells are too thick for a flow that sticks to them.
+    std::vector<uint32_t> findThick() const;
 
   private:
     struct Layer {
         uint32_t face;
         double area;
         std::array<double, 3> slopes, eddies; // the latter: what they carry of the momentum, beside what friction does
-        std::array<double, 3> carried;
+        std::array<double, 3> takenAlong;
         bool isThick;
+
+        // From the step before to this one: how much less is conducted, and how much more momentum eddies carry.
+        double findLess(size_t step) const { return slopes[step - 1] - slopes[step]; }
+        double findMore(size_t step) const { return slopes[step] * eddies[step] - slopes[step - 1] * eddies[step - 1]; }
     };
-    double findUnit() const;                           // of what is carried
+    double findUnit() const;                           // of what is taken along
     double findRatio(size_t first, size_t last) const; // of the heat that eddies carry to the momentum, by these steps
     bool isHeated() const;                             // by itself
     // Calls visit(step, less, more) from step to step: how much less is conducted, and how much more momentum is

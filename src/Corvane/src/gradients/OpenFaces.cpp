@@ -72,9 +72,8 @@ void OpenFaces::addFacesOfElement(uint32_t m, size_t first, size_t last, const J
     for (size_t i = first; i < last; ++i)
         if (contacts.getContacts(m, outer[i].element, outer[i].side).empty() && !isClosed(m, outer[i]) &&
             !periodic.findFace(m, outer[i]))
-            faces_.push_back(
-                {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
-                 Triplet(FacePolygon(element.getFace(outer[i].side), element.getVertices(), vertices.data()).mean())});
+            faces_.push_back({m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
+                              Triplet(FacePolygon(element, outer[i].side, vertices).mean())});
     std::vector<Triplet> areas;
     std::transform(faces_.begin() + long(begin), faces_.end(), std::back_inserter(areas),
                    [](const Face& face) { return face.area; });
@@ -195,8 +194,8 @@ Triplet OpenFaces::findWayTo(const Face& face) const {
     const Shape shape = cellOf(face);
     const TripletYOLVector& vertices = domainOf(face).mesh->getVertices();
     const TripletD origin(vertices[size_t(nodesOf(shape)[0])]);
-    return Triplet(FacePolygon(shape.getFace(placeOf(face).side), shape.getVertices(), vertices.data()).centreOfArea() -
-                   origin - wayToCentre(shape, vertices, origin));
+    return Triplet(FacePolygon(shape, placeOf(face).side, vertices).centreOfArea() - origin -
+                   wayToCentre(shape, vertices, origin));
 }
 
 } // namespace yol

@@ -285,7 +285,7 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
                                     const ElementsAround& around) const {
     constexpr double apart = 1.2; // in depths of the first cell: others lie between the layers of tetrahedra
     const auto& [element, side] = face;
-    const FacePolygon polygon(element.getFace(side), element.getVertices(), vertices.data());
+    const FacePolygon polygon(element, side, vertices);
     const TripletD middle = polygon.centreOfArea(), area = polygon.areaVector();
     TripletD way = wayToCentre(element, vertices, middle);
     Row row;

@@ -39,8 +39,8 @@ class RowsAtWall {
         // Of a wall that moves as one body, as a lid, a belt or a shaft does. Where the flow sticks to one at rest, but
         // the cells don't rule out another: how it would move.
         std::optional<RigidMotion> motion{};
-        double doubt =
-            0; // in that, as in Proof; none where it is slight beside what the flow changes by up to the wall
+        // In that, as in Proof; none where it is slight beside what the flow changes by up to the wall.
+        double doubt = 0;
     };
     struct Flow {
         TripletD velocity;    // not a number where there is none

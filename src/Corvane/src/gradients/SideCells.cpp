@@ -112,7 +112,7 @@ class SideCells::Builder {
         std::vector<Triplet> outer;
         bool isComplete = true;
         for (int side = 0; side < element.getNumFaces(); ++side) {
-            const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
+            const FacePolygon face(element, side, vertices);
             if (!face.hasArea())
                 continue;
             const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
@@ -167,9 +167,7 @@ class SideCells::Builder {
     // Mesh generators leave some layers so: heat passes them at once.
     static bool isWithoutHeight(const EndOfRow& cell, const TripletYOLVector& vertices) {
         const int opposite = findOppositeSide(cell);
-        const auto middleOf = [&](int side) {
-            return FacePolygon(cell.element.getFace(side), cell.element.getVertices(), vertices.data()).mean();
-        };
+        const auto middleOf = [&](int side) { return FacePolygon(cell.element, side, vertices).mean(); };
         return opposite >= 0 && middleOf(opposite) == middleOf(cell.side);
     }
 
@@ -177,7 +175,7 @@ class SideCells::Builder {
     TripletD findWayBehind(const PeriodicNodes::Face& side) const {
         const Shape element = faces_.elementsOf(side.otherMesh)[side.other.element];
         const TripletYOLVector& vertices = made_.domains[side.otherMesh].mesh->getVertices();
-        const FacePolygon face(element.getFace(side.other.side), element.getVertices(), vertices.data());
+        const FacePolygon face(element, side.other.side, vertices);
         return made_.periodic->getTurns()[side.turn].direction(wayToCentre(element, vertices, face.centreOfArea()));
     }
 

@@ -35,7 +35,7 @@ class SideSlopes {
                 const std::vector<FaceValue>& onFaces = {}) const;
 
   private:
-    class Builder;
+    class Builder; // SideSlopesBuilder.cpp: all that the values don't change
     using Memory = tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource>;
     struct List {
         const uint32_t* numbers;

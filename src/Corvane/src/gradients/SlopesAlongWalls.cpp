@@ -45,7 +45,7 @@ class FacesOfWalls {
         const TripletYOLVector& vertices = source.mesh->getVertices();
         const auto read = source.inElements ? std::optional(source.readElements()) : std::nullopt;
         forFaces(*source.mesh, wall.walls, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), vertices.data());
+            const FacePolygon polygon(face.element, face.side, vertices);
             WallFace added{polygon.centreOfArea(), polygon.areaVector(), read ? toValue((*read)(face.element)) : 0,
                            nodes};
             for (const int node : nodes)

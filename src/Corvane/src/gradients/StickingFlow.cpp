@@ -33,7 +33,7 @@ struct CellAtWall {
         if (!(area > 0))
             return;
         inwards = out * (-1 / area);
-        const TripletD middle = FacePolygon(cell.getFace(side), cell.getVertices(), vertices.data()).centreOfArea(),
+        const TripletD middle = FacePolygon(cell, side, vertices).centreOfArea(),
                        way = wayToCentre(cell, vertices, middle);
         depth = way.dot(inwards);
         below = middle + way - inwards * depth;

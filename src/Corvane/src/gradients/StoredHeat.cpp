@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/StoredHeat.h"
 
-#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findInFile.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/NameParseUtilities.h"
 
@@ -16,8 +16,7 @@ static HeatContent findHeatContent(const std::string& domain, const std::string&
                                    const std::function<bool(const Variable&)>& canUse) {
     constexpr float least = 1e4f; // J/m^3/K
     const auto find = [&](const char* name) -> const Variable* {
-        const Variable* values =
-            results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
+        const Variable* values = findInFile(name, domain, results);
         return values && !values->isUndef(VarType::Current) && canUse(*values) ? values : nullptr;
     };
     const auto findRange = [](const Variable& values) { return values.getMax() - values.getMin(); };

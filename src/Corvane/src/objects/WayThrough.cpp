@@ -14,7 +14,7 @@ double findWayThrough(const Shape& element, const TripletYOLVector& vertices, co
         return 0;
     double ahead = DBL_MAX, behind = DBL_MAX; // from the middle
     for (int face = 0; face < element.getNumFaces(); ++face) {
-        const FacePolygon polygon(element.getFace(face), element.getVertices(), vertices.data());
+        const FacePolygon polygon(element, face, vertices);
         const TripletD area = polygon.areaVector();
         const double approach = area.dot(direction);
         if (!(std::abs(approach) > alongLayer * area.length()))

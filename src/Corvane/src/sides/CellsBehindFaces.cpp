@@ -65,7 +65,7 @@ void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const DomainGeo
             opens_.push_back({own, area});
         return;
     }
-    const FacePolygon polygon(side.element.getFace(side.side), side.element.getVertices(), vertices.data());
+    const FacePolygon polygon(side.element, side.side, vertices);
     const TripletYOLVector& centres = mesh.getElementCenters();
     const TripletD centre(centres[side.number]);
     const double part =

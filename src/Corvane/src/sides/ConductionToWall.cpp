@@ -1,10 +1,12 @@
 #include "Corvane/src/sides/ConductionToWall.h"
 
+#include "Corvane/src/sides/markNodesOf.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/findWeightsOfWay.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace yol {
 
@@ -15,10 +17,6 @@ bool areOfOneMaterial(double conductivity, double other) {
     return conductivity < alike * other && other < alike * conductivity;
 }
 
-FacePolygon polygonOf(const Shape& element, int side, const TripletYOLVector& vertices) {
-    return {element.getFace(side), element.getVertices(), vertices.data()};
-}
-
 bool touches(const Shape& element, std::span<const int> nodes) {
     return std::ranges::find_first_of(nodesOf(element), nodes) != nodesOf(element).end();
 }
@@ -27,11 +25,8 @@ bool touches(const Shape& element, std::span<const int> nodes) {
 
 ConductionToWall::ConductionToWall(const DomainGeometry& mesh, const std::vector<Face>& faces)
     : elements_(mesh), rows_(faces.size()) {
-    std::vector<char> isWanted(mesh.getVertices().size());
-    for (const Face& face : faces)
-        for (const int node : nodesOf(elements_[face.element]))
-            isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
+    const ElementsAround around(mesh,
+                                addNeighbours(mesh, markNodesOf(faces | std::views::transform(&Face::element), mesh)));
     mesh.getElementVolumes(); // made when first asked for
     constexpr size_t grain = 1 << 10;
     std::vector<ElementWeights> blocks((faces.size() + grain - 1) / grain);
@@ -54,7 +49,7 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
     constexpr double straight = 0.9; // cosine: cells that lean more are none
     const TripletYOLVector& vertices = mesh.getVertices();
     const Shape own = around[face.element];
-    const FacePolygon wall = polygonOf(own, face.side, vertices);
+    const FacePolygon wall(own, face.side, vertices);
     const TripletD middle = wall.centreOfArea(), outwards = wall.normal().value_or(TripletD());
     Row row{face.element, Triplet(wayToCentre(own, vertices, middle)), Triplet(outwards)};
     TripletD before;
@@ -65,8 +60,7 @@ ConductionToWall::Row ConductionToWall::findRow(const DomainGeometry& mesh, cons
         const TripletD way = wayToCentre(end.element, vertices, middle), step = way - std::exchange(before, way);
         if (!(-step.dot(outwards) > straight * step.length()))
             break;
-        const FacePolygon outer = polygonOf(end.element, end.side, vertices),
-                          inner = polygonOf(end.element, opposite, vertices);
+        const FacePolygon outer(end.element, end.side, vertices), inner(end.element, opposite, vertices);
         const auto distanceTo = [&](const FacePolygon& side) {
             return float(std::abs((side.centreOfArea() - middle - way).dot(side.normal().value_or(outwards))));
         };
@@ -92,7 +86,7 @@ ConductionToWall::Besides ConductionToWall::findBesides(const DomainGeometry& me
     const TripletYOLVector& vertices = mesh.getVertices();
     Besides besides;
     const auto add = [&](int side, const Shape& other, uint32_t number) {
-        const FacePolygon between = polygonOf(end.element, side, vertices);
+        const FacePolygon between(end.element, side, vertices);
         const TripletD middle = between.centreOfArea(), area = between.areaVector(),
                        way = wayToCentre(other, vertices, middle) - wayToCentre(end.element, vertices, middle);
         besides.cells[besides.count++] = {
@@ -117,7 +111,7 @@ void ConductionToWall::addWeights(const DomainGeometry& mesh, const ElementsArou
                                   ElementWeights& weights) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const Shape own = around[face.element];
-    const FacePolygon wall = polygonOf(own, face.side, vertices);
+    const FacePolygon wall(own, face.side, vertices);
     const TripletD middle = wall.centreOfArea(), outwards = wall.normal().value_or(TripletD()),
                    centre = middle + wayToCentre(own, vertices, middle);
     std::vector<int> onWall;

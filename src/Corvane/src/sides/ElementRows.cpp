@@ -90,7 +90,7 @@ std::optional<TurnedPrism> findTurnedPrism(const Shape& element, const TripletYO
 }
 
 float findWidth(const EndOfRow& end, const TripletYOLVector& vertices) {
-    const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
+    const FacePolygon side(end.element, end.side, vertices);
     return float(std::sqrt(side.areaVector().length()));
 }
 

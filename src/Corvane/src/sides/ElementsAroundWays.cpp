@@ -44,9 +44,7 @@ class OwnPlace {
         centre_ = wayToCentre(element, vertices, from_);
         toSides_.clear();
         for (int side = 0; side < element.getNumFaces(); ++side)
-            toSides_.push_back(
-                FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).centreOfArea() - from_ -
-                centre_);
+            toSides_.push_back(FacePolygon(element, side, vertices).centreOfArea() - from_ - centre_);
     }
     const TripletD& wayToSide(int side) const { return toSides_[size_t(side)]; } // from the centre
     const TripletD& centre() const { return centre_; }
@@ -124,12 +122,13 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
     }
     const ElementsAround around(mesh, addNeighbours(mesh, isWanted, RowThroughElement::reach - 1));
 
+    constexpr size_t grain = 1 << 9;
     struct Block {
         ElementWeights around, before, beforeThat;
+        StepsOverSides overSides;
         std::vector<RowThroughElement> rows;
     };
     std::vector<Block> blocks((elements.size() + grain - 1) / grain);
-    overSides_.resize(blocks.size());
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
         NeighbourWeights neighbours(vertices, around);
@@ -151,7 +150,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
                 numbersOfRows_[i] = int(block.rows.size());
                 block.rows.push_back(*row);
             }
-            std::vector<float> weights = neighbours.find(ahead, way, overSides_[begin / grain]);
+            std::vector<float> weights = neighbours.find(ahead, way, block.overSides);
             block.around.push(neighbours.getElements(), weights);
             const bool areMoreWanted = leadsOut && !leadToWall_[i] && numbersOfRows_[i] < 0;
             for (const int rows : {1, 2}) {
@@ -163,6 +162,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
         around_.append(block.around);
+        overSides_.append(block.overSides);
         before_.append(block.before);
         beforeThat_.append(block.beforeThat);
         for (size_t way = i * grain; way < std::min((i + 1) * grain, elements.size()); ++way)

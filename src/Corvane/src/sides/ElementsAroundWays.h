@@ -30,8 +30,6 @@ class ElementsAroundWays : public WaysInElements {
                        const OpenSides& openSides);
 
   private:
-    static constexpr size_t grain = 1 << 9;
-
     static Around get(const ElementWeights& all, size_t way) {
         const size_t first = all.firsts[way], count = all.firsts[way + 1] - first;
         return {{all.elements.data() + first, count}, {all.weights.data() + first, count}};
@@ -40,9 +38,7 @@ class ElementsAroundWays : public WaysInElements {
     const RowThroughElement* getRow(size_t way) const override {
         return numbersOfRows_[way] < 0 ? nullptr : &rows_[size_t(numbersOfRows_[way])];
     }
-    std::pair<const StepsOverSides&, size_t> getOverSides(size_t way) const override {
-        return {overSides_[way / grain], way % grain};
-    }
+    const StepsOverSides& getOverSides() const override { return overSides_; }
     bool leadsToWall(size_t way) const override { return leadToWall_[way]; }
     std::pair<Around, Around> getBefore(size_t way) const override {
         return {get(before_, way), get(beforeThat_, way)};
@@ -52,7 +48,7 @@ class ElementsAroundWays : public WaysInElements {
     }
 
     ElementWeights around_, before_, beforeThat_;
-    std::vector<StepsOverSides> overSides_; // for so many ways each
+    StepsOverSides overSides_;
     std::vector<RowThroughElement> rows_;
     std::vector<int> numbersOfRows_; // -1: there is none
     std::vector<char> leadToWall_;

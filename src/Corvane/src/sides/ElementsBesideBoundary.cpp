@@ -1,28 +1,25 @@
 #include "Corvane/src/sides/ElementsBesideBoundary.h"
 
-#include "Corvane/src/sides/CellsBehindFaces.h"
-#include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/balanceInflow.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/FlowBehindFaces.h"
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
-#include "Corvane/src/sides/MotionOfMesh.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/StaticPressure.h"
+#include "Corvane/src/sides/SurfaceFaces.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/listValues.h"
-#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
@@ -143,44 +140,14 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size() * components; ++i)
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
-    balanceInflow(variable, type, surface, values);
+    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
+        balanceInflow(variable, type, {surface, &surface->openings}, values);
     const std::vector<float> given = findGiven(variable, *surface);
     for (size_t i = 0; i < given.size(); ++i)
         if (isDefined(given[i]))
             values[i] = given[i];
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
-}
-
-static bool hasPhases(const TROVDIImp& results) {
-    return std::ranges::any_of(results.getVariableInfoMap(), [](const auto& each) {
-        return NameParseUtilities::toPlainLetters(each.first).find("volumefraction") != std::string::npos;
-    });
-}
-
-// Null where the file has none.
-static const Variable* findInFile(const std::string& name, const std::string& domain, const TROVDIImp& results) {
-    return results.hasVariable(name, domain) ? DataStorage::instance()->getVariable(name, domain) : nullptr;
-}
-
-// A fluid of one density without phases beside it: as much of it leaves each cell as comes in.
-static bool isLiquid(const std::string& domain, const TROVDIImp& results) {
-    if (hasPhases(results))
-        return false;
-    const Variable* density = findInFile("Density", domain, results);
-    return !density || density->getMin() == density->getMax();
-}
-
-static std::shared_ptr<const CellsBehindFaces> findCellsBehind(const DomainGeometry& mesh,
-                                                               const std::vector<CellsBehindFaces::Face>& faces,
-                                                               size_t depth, TROVDIImp& results) {
-    const OuterFaces& outer = OuterFaces::of(mesh);
-    const std::vector<int> faceSets = outer.findFaceSets(mesh);
-    const std::set<int> closed = findClosedFaceSets(mesh, results);
-    return std::make_shared<const CellsBehindFaces>(mesh, faces, depth, [&](const CellsBehindFaces::Face& face) {
-        const size_t number = outer.find(face);
-        return number < outer.size() && closed.contains(faceSets[number]);
-    });
 }
 
 OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const {
@@ -199,109 +166,6 @@ OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, co
         openings.areas.push_back(area);
     }
     return openings;
-}
-
-using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
-
-// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
-// frame of its own sees them, the walls stand still.
-static void subtractFlowsToWalls(const DomainGeometry& mesh, const CellsBehindFaces& cells, TROVDIImp& results,
-                                 FlowsBehind& flows) {
-    const std::string& domain = mesh.getNameInFile();
-    if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
-        return;
-    const NumberedElements elements(mesh);
-    const MotionOfMesh& motion = MotionOfMesh::find(mesh, results);
-    for (size_t i = 0; i < flows.size(); ++i)
-        for (const auto& [element, side] : cells.getWalls(i))
-            flows[i].through -= motion.findFlow(elements[element], side);
-}
-
-// As so many cells behind each face of an opening tell.
-static FlowsBehind findFlowsBehind(const Variable& velocity, VarType type, const CellsBehindFaces& cells,
-                                   size_t faces) {
-    constexpr double mostElsewhere = 0.01;
-    const std::vector<float> read =
-        listValues(ElementInterpolant(velocity.getDomain(), cells.getElements()), velocity, type);
-    std::vector<TripletD> velocities;
-    for (size_t i = 0; i < cells.getElements().size(); ++i)
-        velocities.push_back(valueAt(read, i, 3));
-    FlowsBehind flows;
-    for (size_t i = 0; i < faces; ++i)
-        flows.push_back(cells.findFlow(i, velocities, mostElsewhere));
-    return flows;
-}
-
-// How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
-// that comes in by these. None where nothing is missing, or the cells aren't certain.
-//
-// A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
-// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
-// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
-static std::vector<double> findMissingInflow(const std::vector<double>& flows, double inwards,
-                                             const FlowsBehind& behind) {
-    constexpr double considerable = 0.02, rounding = 1e-3;
-    std::vector<double> missing(flows.size());
-    double change = 0, sideways = 0, outOfAll = 0; // of the rows
-    for (size_t i = 0; i < flows.size(); ++i) {
-        const CellsBehindFaces::Flow& flow = behind[i];
-        if (std::isnan(flow.through) || std::isnan(flows[i]))
-            continue;
-        change += missing[i] = flow.through - flows[i];
-        sideways += std::abs(flow.sideways);
-        outOfAll += flow.sideways;
-    }
-    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
-        std::abs(outOfAll) > rounding * inwards)
-        return {};
-    return missing;
-}
-
-// Whether walls beside the rows move otherwise than the results tell, as those of a vessel that contracts in a file of
-// one timestep, or where they have just set off. Then each further cell seems to miss as much as the ones before it.
-static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind& behind, const FlowsBehind& further) {
-    constexpr double much = 0.45; // with a third cell
-    double change = 0, more = 0;
-    for (size_t i = 0; i < missing.size(); ++i)
-        if (const double growth = further[i].through - behind[i].through; !std::isnan(growth)) {
-            change += missing[i];
-            more += growth;
-        }
-    return std::abs(more) > much * std::abs(change);
-}
-
-void ElementsBesideBoundary::balanceInflow(const Variable& variable, VarType type,
-                                           const std::shared_ptr<const Surface>& surface,
-                                           std::vector<float>& values) const {
-    const auto& [numbers, faces, areas] = surface->openings;
-    if (faces.empty() || !variable.isVector() || variable.getName() != "Velocity")
-        return;
-    std::vector<double> flows; // outwards
-    double inwards = 0;        // all of them
-    for (size_t i = 0; i < faces.size(); ++i) {
-        flows.push_back(valueAt(values, numbers[i], 3).dot(areas[i]));
-        inwards -= std::isnan(flows[i]) ? 0 : flows[i];
-    }
-    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
-    if (!(inwards > 0) || !isLiquid(variable.getDomain(), results))
-        return;
-    const auto findBehind = [&](size_t depth) {
-        using Key = std::pair<std::shared_ptr<const Surface>, size_t>;
-        const std::shared_ptr<const CellsBehindFaces> cells =
-            mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindFaces>, 16>>().get(
-                {surface, depth}, [&] { return findCellsBehind(mesh, faces, depth, results); });
-        FlowsBehind behind = findFlowsBehind(variable, type, *cells, faces.size());
-        subtractFlowsToWalls(mesh, *cells, results, behind);
-        return behind;
-    };
-    const FlowsBehind behind = findBehind(2);
-    const std::vector<double> missing = findMissingInflow(flows, inwards, behind);
-    if (missing.empty() || growsWithDepth(missing, behind, findBehind(3)))
-        return;
-    for (size_t i = 0; i < missing.size(); ++i)
-        for (size_t c = 0; c < 3; ++c)
-            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
 }
 
 std::shared_ptr<const OpeningNodes> ElementsBesideBoundary::findOpeningNodes(const Variable& variable) const {
@@ -443,23 +307,29 @@ static const Variable* findCarrier(const Variable& variable) {
     return nullptr;
 }
 
+// By their face sets: what came in there, as the solver was told.
+static std::map<int, float> readTemperaturesOfInlets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::map<int, float> temperatures;
+    const std::string& domain = mesh.getNameInFile();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
+        const bool isInlet = results.getBoundaryInfoMap().at(boundary).type == "INLET";
+        const std::string given = isInlet ? results.getSetting("Temperature at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    temperatures[faceSet] = std::stof(given);
+    }
+    return temperatures;
+}
+
 std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, const Surface& surface) const {
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (variable.getName() != "Temperature" || !mesh || !results)
         return {};
-    std::map<int, float> ofFaceSets;
-    const std::string& domain = mesh->getNameInFile();
-    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries) {
-        const bool isInlet = results->getBoundaryInfoMap().at(boundary).type == "INLET";
-        const std::string given = isInlet ? results->getSetting("Temperature at " + boundary) : "";
-        if (given.empty())
-            continue;
-        for (const auto& [path, faceSets] : results->getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    ofFaceSets[faceSet] = std::stof(given);
-    }
+    const std::map<int, float> ofFaceSets = readTemperaturesOfInlets(*mesh, *results);
     const Variable* const velocity = ofFaceSets.empty() ? nullptr : findCarrier(variable);
     if (!velocity)
         return {};
@@ -517,74 +387,6 @@ void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, 
     values.resize(own);
 }
 
-// How many corners the face beyond each edge of this one has; the last entry is that of the one across the element, and
-// 0 when there are several or none that are like this one.
-static std::vector<size_t> findFacesAround(const Shape& element, int side) {
-    const std::span<const LocalNode> own = element.getFace(side);
-    std::vector<size_t> counts(own.size() + 1);
-    size_t across = 0;
-    for (int i = 0; i < element.getNumFaces(); ++i) {
-        const std::span<const LocalNode> other = element.getFace(i);
-        const auto has = [&](LocalNode node) { return std::ranges::find(other, node) != other.end(); };
-        for (size_t k = 0; k < own.size() && i != side; ++k)
-            if (has(own[k]) && has(own[(k + 1) % own.size()]))
-                counts[k] = other.size();
-        if (other.size() == own.size() && std::ranges::none_of(own, has))
-            ++across;
-    }
-    counts.back() = across == 1 ? own.size() : 0;
-    return counts;
-}
-
-// How far a value goes along the side of its face, in parts of that, where the mesh is turned. Beyond the edge others
-// have theirs, and thin layers change much from one to the next: there it goes no further than the triangles' own sides
-// lead.
-static double keepBesideFace(double part) {
-    constexpr double edge = 0.5, most = 1. / 6;
-    return std::abs(part) > edge ? std::clamp(part, -most, most) : part;
-}
-
-// Along the face, from its middle to the place from which the value behind it goes on to it, where the flow passes. A
-// mesh may lean against the boundary there, and the flow with it: values go on along its lines. Between two planes, as
-// those of prisms are, they don't leave these.
-static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const Triplet& centre,
-                          SurfaceMeans::Face& face) {
-    const std::vector<size_t> around = findFacesAround(element, side);
-    if (around.back() > 0)
-        return {};
-    if (around.size() == 5)
-        for (const size_t k : {0, 1})
-            if (around[k] == around[k + 2] && around[k] != 4) {
-                const std::span<const LocalNode> nodes = element.getFace(side);
-                const auto corner = [&](size_t i) {
-                    return TripletD(mesh.getVertices()[size_t(element.getVertex(nodes[i % 4]))]);
-                };
-                const TripletD along = (corner(k + 1) - corner(k) + corner(k + 2) - corner(k + 3)) * 0.5;
-                const double length = along.length();
-                if (!(length > 0))
-                    return {};
-                const double part = (TripletD(centre) - face.middle).dot(along) / (length * length);
-                if (!findTurnedPrism(element, mesh.getVertices()))
-                    return Triplet(along * part);
-                face.row = {int(k), Triplet(along / length)};
-                return Triplet(along * keepBesideFace(part));
-            }
-    return face.findFoot(TripletD(centre));
-}
-
-// Walls have the values straight below them, however the mesh leans: they hardly change across the flow along a wall.
-SurfaceMeans::Face ElementsBesideBoundary::makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number,
-                                                    int side, int part, bool isPassed) {
-    SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
-    face.part = part;
-    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
-        const Triplet foot = face.findFoot(TripletD(centre));
-        face.offset = isPassed ? findOffset(mesh, element, side, centre, face) : foot;
-        face.lean = foot - face.offset;
-    }
-    return face;
-}
-
 std::set<int> ElementsBesideBoundary::findFaceSets() const {
     std::set<int> faceSets;
     for (const Place& place : getPlaces())
@@ -601,7 +403,7 @@ std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGe
         for (size_t i = begin; i < end; ++i) {
             const auto number = uint32_t(getElements()[i]);
             const auto [side, faceSet] = getPlaces()[i];
-            faces[i] = makeFace(mesh, numbered[number], number, side, faceSet, passed.contains(faceSet));
+            faces[i] = makeSurfaceFace(mesh, {numbered[number], number, side}, faceSet, passed.contains(faceSet));
         }
     });
     return faces;
@@ -646,21 +448,13 @@ class NodesOfAll {
 
 } // namespace
 
-RowsBehindFaces::Face ElementsBesideBoundary::findEnd(const DomainGeometry& mesh, uint32_t element, int side,
-                                                      const SurfaceMeans::Face& face, bool isPassed) {
-    const Triplet& centre = mesh.getElementCenters()[element];
-    if (!isPassed || centre.isUndefined())
-        return {element, -1, {}};
-    return {element, side, Triplet(face.middle + TripletD(face.offset) - TripletD(centre))};
-}
-
 RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
                                                  const std::vector<SurfaceMeans::Face>& faces,
                                                  const std::set<int>& passed) const {
     std::vector<RowsBehindFaces::Face> ends;
     for (size_t i = 0; i < faces.size(); ++i) {
         const auto [side, faceSet] = getPlaces()[i];
-        ends.push_back(findEnd(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
+        ends.push_back(findEndAtFace(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
     }
     return RowsBehindFaces(mesh, ends);
 }
@@ -678,7 +472,7 @@ std::optional<RowsBehindFaces> ElementsBesideBoundary::findRowsToWalls(const Dom
         const auto [side, faceSet] = getPlaces()[i];
         const Triplet way(faces[i].middle - TripletD(mesh.getElementCenters()[element]));
         const bool leans = !passed.contains(faceSet) && faces[i].offset.length() > considerable * way.length() &&
-                           findFacesAround(numbered[element], side).back() > 0;
+                           findOppositeSide({numbered[element], element, side}) >= 0;
         ends.push_back(leans ? RowsBehindFaces::Face{element, side, way} : RowsBehindFaces::Face{element, -1, {}});
         isAny |= leans;
     }
@@ -755,7 +549,8 @@ ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
                     for (const int64_t node : numbers)
                         corners.push_back({node, uint32_t(faces.size())});
                     reached.insert(numbers.begin(), numbers.end());
-                    faces.push_back(makeFace(mesh, face.element, element, face.side, part, passed.contains(part)));
+                    faces.push_back(
+                        makeSurfaceFace(mesh, {face.element, element, face.side}, part, passed.contains(part)));
                     faces.back().block = int(other) + 1;
                     elements.push_back(int(element));
                 });

@@ -53,11 +53,6 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::set<int>& passed) const;
     std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
     std::set<int> findFaceSets() const;
-    static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
-                                       int part, bool isPassed);
-    // How the value behind a face comes to it: where the flow passes, it goes on along the mesh.
-    static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
-                                         const SurfaceMeans::Face& face, bool isPassed);
 
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
     struct Surface {
@@ -90,8 +85,6 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::vector<double> findSharesOnWay(const Variable& variable, VarType type,
                                         const std::shared_ptr<const Surface>& surface, const Changes& changes) const;
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
-    void balanceInflow(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
-                       std::vector<float>& values) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

@@ -8,6 +8,7 @@
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/PeriodicNodes.h"
 #include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/SurfaceFaces.h"
 #include "Corvane/src/sides/WallFilms.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
@@ -489,8 +490,9 @@ class ElementsBesideJoint::Mixture {
         parallelFor(arrivals.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const auto& [number, side, place, part, isPassed] = arrivals[i];
-                SurfaceMeans::Face& face = faces[i] = makeFace(mesh, elements[number], number, side, part, isPassed);
-                ends[i] = findEnd(mesh, number, side, face, isPassed);
+                SurfaceMeans::Face& face = faces[i] =
+                    makeSurfaceFace(mesh, {elements[number], number, side}, part, isPassed);
+                ends[i] = findEndAtFace(mesh, number, side, face, isPassed);
                 feet[i] = face.offset;
                 face.offset = -face.findFoot(TripletD(place));
                 face.lean = {};

@@ -1,18 +1,17 @@
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 
 #include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/valueAt.h"
+
+#include <ranges>
 
 namespace yol {
 
 FlowIntoLastCells::FlowIntoLastCells(const DomainGeometry& mesh, const std::vector<OuterFaces::Face>& faces,
                                      const std::vector<Triplet>& ways) {
     const NumberedElements elements(mesh);
-    std::vector<char> areInCells(mesh.getVertices().size()); // nodes
-    for (const auto& [number, side] : faces)
-        for (const int node : nodesOf(elements[number]))
-            areInCells[size_t(node)] = 1;
-    const ElementsAround around(mesh, areInCells);
+    const ElementsAround around(mesh, markNodesOf(faces | std::views::transform(&OuterFaces::Face::element), mesh));
     const TripletYOLVector& centres = mesh.getElementCenters();
     for (size_t i = 0; i < faces.size(); ++i) {
         const auto& [number, ownSide] = faces[i];

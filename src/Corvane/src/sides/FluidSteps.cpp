@@ -1,8 +1,10 @@
 #include "Corvane/src/sides/FluidSteps.h"
 
 #include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/QuantityKind.h"
@@ -11,10 +13,18 @@
 
 namespace yol {
 
+static bool namesVolumeFraction(const std::string& variable) {
+    return NameParseUtilities::toPlainLetters(variable).find("volumefraction") != std::string::npos;
+}
+
 // Species mix, phases don't.
 bool isVolumeFraction(const std::string& variable) {
-    return findQuantityKind(variable, false).highest == 1 &&
-           NameParseUtilities::toPlainLetters(variable).find("volumefraction") != std::string::npos;
+    return findQuantityKind(variable, false).highest == 1 && namesVolumeFraction(variable);
+}
+
+bool hasPhases(const TROVDIImp& results) {
+    return std::ranges::any_of(results.getVariableInfoMap(),
+                               [](const auto& each) { return namesVolumeFraction(each.first); });
 }
 
 bool isFluidStep(const Variable& variable) {
@@ -113,12 +123,7 @@ static TripletD findUpright(std::span<const TripletD> slopes) {
 
 std::vector<float> followFluidStep(const Variable& variable, const DomainGeometry& mesh, std::span<const int> elements,
                                    std::span<const Triplet> ways) {
-    const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size());
-    for (const int element : elements)
-        for (const int node : nodesOf(numbered[uint32_t(element)]))
-            isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, isWanted);
+    const ElementsAround around(mesh, markNodesOf(elements, mesh));
     const ElementValues values(variable, mesh);
     mesh.getElementCenters(); // made when first asked for
     std::vector<TripletD> slopes(elements.size());

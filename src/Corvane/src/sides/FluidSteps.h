@@ -11,12 +11,14 @@
 namespace yol {
 
 class DomainGeometry;
+class TROVDIImp;
 class Variable;
 
 // Where two fluids lie side by side, as water under air, what tells them apart is a step. Its surface meets a wall at
 // any angle: on a hull's flare it is level. Other quantities hardly change straight across the flow beside a wall.
 bool isFluidStep(const Variable& variable);
 bool isVolumeFraction(const std::string& variable);
+bool hasPhases(const TROVDIImp& results);
 
 // What it comes to on ways from the middles of some elements, which count through all sets of the mesh: as the elements
 // around each tell, and between their values. UNDEFINED where one has none.

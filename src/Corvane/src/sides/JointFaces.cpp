@@ -34,17 +34,13 @@ struct Face {
     auto place() const { return std::pair(element, side); }
 };
 
-FacePolygon polygonOf(const DomainGeometry& mesh, const ElementFace& face) {
-    return {face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data()};
-}
-
 // From a face to the middle of the element behind it.
 float findWay(const DomainGeometry& mesh, const ElementFace& face, const FacePolygon& polygon) {
     const TripletD way = wayToCentre(face.element, mesh.getVertices(), polygon.centreOfArea());
     return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
 }
 float findWay(const DomainGeometry& mesh, const ElementFace& face) {
-    return findWay(mesh, face, polygonOf(mesh, face));
+    return findWay(mesh, face, {face.element, face.side, mesh.getVertices()});
 }
 
 bool contains(const FaceSets& sets, const std::string& domain, int set) {
@@ -67,7 +63,7 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
             for (const int node : nodes)
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
-            const FacePolygon polygon = polygonOf(mesh, face);
+            const FacePolygon polygon(face.element, face.side, mesh.getVertices());
             if (!polygon.hasArea())
                 return;
             faces.push_back({number, elements.numberOf(face.element), face.side, uint32_t(nodes[0]),
@@ -237,7 +233,7 @@ std::vector<OpenSide> findOpenSides(const std::vector<const DomainGeometry*>& me
         const NumberedElements elements(*meshes[side.own]);
         forFaces(*meshes[side.own], side.faceSets, [&](const ElementFace& face, const auto&) {
             if (equalOnes.getContacts(side.own, elements.numberOf(face.element), face.side).empty() &&
-                polygonOf(*meshes[side.own], face).hasArea())
+                FacePolygon(face.element, face.side, meshes[side.own]->getVertices()).hasArea())
                 side.faces.push_back(face);
         });
     });
@@ -273,7 +269,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
         std::vector<std::vector<Beyond>> parts(faces.size());
         parallelFor(faces.size(), 1 << 8, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
-                parts[i] = facesBeyond.find(polygonOf(mesh, faces[i]),
+                parts[i] = facesBeyond.find({faces[i].element, faces[i].side, mesh.getVertices()},
                                             own == other ? JointSurface::getArea(mesh, faces[i]) : Triplet());
             }
         });

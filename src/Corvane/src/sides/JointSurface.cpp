@@ -9,7 +9,7 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
     : vertices_(mesh.getVertices()), triangles_(ShapeType::Triangle, 0) {
     std::vector<std::array<int, 3>> all;
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-        if (!FacePolygon(face.element.getFace(face.side), face.element.getVertices(), vertices_.data()).hasArea())
+        if (!FacePolygon(face.element, face.side, vertices_).hasArea())
             return;
         for (size_t i = 2; i < nodes.size(); ++i)
             all.push_back({nodes[0], nodes[i - 1], nodes[i]});

@@ -55,8 +55,7 @@ std::optional<RigidMotion> MotionOfMesh::of(const std::vector<int>& faceSets) co
     bool isMoving = false;
     if (!velocities_.empty())
         forFaces(mesh_, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                      mesh_.getVertices().data());
+            const FacePolygon polygon(face.element, face.side, mesh_.getVertices());
             TripletD velocity;
             for (const int node : nodes)
                 velocity += TripletD(velocities_[size_t(node)]) / double(nodes.size());

@@ -45,7 +45,7 @@ TripletYOLVector OuterFaces::findMeans(const DomainGeometry& mesh, const Triplet
 }
 
 Triplet OuterFaces::findArea(const DomainGeometry& mesh, const Shape& element, int side) {
-    const FacePolygon polygon(element.getFace(side), element.getVertices(), mesh.getVertices().data());
+    const FacePolygon polygon(element, side, mesh.getVertices());
     const TripletD area = polygon.areaVector();
     return Triplet(area.dot(wayToCentre(element, mesh.getVertices(), polygon.mean())) < 0 ? area : -area);
 }

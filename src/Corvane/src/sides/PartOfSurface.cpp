@@ -6,7 +6,7 @@
 namespace yol {
 
 bool PlacedFace::place(const Shape& ofElement, const TripletYOLVector& vertices) {
-    const FacePolygon polygon(ofElement.getFace(side), ofElement.getVertices(), vertices.data());
+    const FacePolygon polygon(ofElement, side, vertices);
     middle = polygon.centreOfArea();
     area = TripletD(ofElement.getAreaVectorForFace(side, vertices));
     return polygon.isDefined() && area.length() > 0;

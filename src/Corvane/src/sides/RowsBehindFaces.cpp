@@ -1,10 +1,12 @@
 #include "Corvane/src/sides/RowsBehindFaces.h"
 
 #include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <array>
+#include <ranges>
 
 namespace yol {
 
@@ -29,12 +31,9 @@ RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYO
 
 RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted) {
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size());
-    for (const Face& face : faces)
-        if (face.side >= 0)
-            for (const int node : nodesOf(numbered[face.element]))
-                isWanted[size_t(node)] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, isWanted, steps - 1));
+    auto leading = faces | std::views::filter([](const Face& face) { return face.side >= 0; }) |
+                   std::views::transform(&Face::element);
+    const ElementsAround around(mesh, addNeighbours(mesh, markNodesOf(leading, mesh), steps - 1));
     const TripletYOLVector& centres = mesh.getElementCenters();
 
     for (const Face& face : faces)
@@ -42,11 +41,14 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     areas_.resize(faces.size());
     areInOneLayer_.resize(faces.size());
     areAlone_.resize(faces.size());
-    std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
-    overSides_.resize(blocks.size());
+    constexpr size_t grain = 1 << 10;
+    struct Block {
+        std::array<ElementWeights, steps> tellers;
+        StepsOverSides overSides;
+    };
+    std::vector<Block> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
-        std::array<ElementWeights, steps>& block = blocks[begin / grain];
-        StepsOverSides& overSides = overSides_[begin / grain];
+        auto& [tellers, overSides] = blocks[begin / grain];
         NeighbourWeights neighbours(mesh.getVertices(), around, NeighbourWeights::TurnedPrisms::tellInLayers);
         for (size_t i = begin; i < end; ++i) {
             const auto& [element, side, way] = faces[i];
@@ -66,21 +68,23 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             for (size_t k = 0; k < steps; ++k) {
                 if (isInRow && next.element) {
                     const auto part = float(onWay / (centres[last.number] - centres[next.number]).length());
-                    block[k].push(std::array{last.number, next.number}, std::array{part, -part});
+                    tellers[k].push(std::array{last.number, next.number}, std::array{part, -part});
                     last = std::exchange(next, findNextInRow(next, around));
                 } else if (isInRow || side < 0 || k >= wanted) {
-                    block[k].push({}, {});
+                    tellers[k].push({}, {});
                 } else {
                     const std::vector<float> weights = k == 0 ? neighbours.find(end, way, overSides)
                                                               : neighbours.findBehind(element, way, side, int(k));
-                    block[k].push(neighbours.getElements(), weights);
+                    tellers[k].push(neighbours.getElements(), weights);
                 }
             }
         }
     });
-    for (const std::array<ElementWeights, steps>& block : blocks)
+    for (const auto& [tellers, overSides] : blocks) {
         for (size_t k = 0; k < steps; ++k)
-            tellers_[k].append(block[k]);
+            tellers_[k].append(tellers[k]);
+        overSides_.append(overSides);
+    }
 }
 
 } // namespace yol

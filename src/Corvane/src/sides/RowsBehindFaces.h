@@ -35,7 +35,9 @@ class RowsBehindFaces {
         double error = 0;   // that this may have; not a number: nobody knows it, as in a mesh one element deep
         double front = 0;   // how high one is that stands between the last two elements
         RowChanges inRow{}; // from the element before it, on as long a way, and so on
-        double toCome = 1;  // share of it, if the element may have the face's value already
+        // How much is still to come, as the element may have the face's value already: of a flow, `further` has only
+        // that share of what passes the face.
+        double toCome = 1;
     };
     bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
     const Triplet& getWay(size_t face) const { return ways_[face]; }
@@ -78,7 +80,6 @@ class RowsBehindFaces {
     }
 
   private:
-    static constexpr size_t grain = 1 << 10;
     using Areas = std::array<double, steps + 1>; // of the last elements of a row, beside the face; 0: there is none
 
     static Areas findAreas(EndOfRow last, const TripletYOLVector& vertices, const ElementsAround& around);
@@ -104,11 +105,11 @@ class RowsBehindFaces {
     template <class F>
     double findShareOfSteps(size_t face, const TripletD& own, F getValue) const {
         const size_t first = tellers_[0].firsts[face];
-        return overSides_[face / grain].findShare(face % grain, [&](size_t i) { return getValue(0, first + i) - own; });
+        return overSides_.findShare(face, [&](size_t i) { return getValue(0, first + i) - own; });
     }
 
     std::array<ElementWeights, steps> tellers_; // of the faces
-    std::vector<StepsOverSides> overSides_;     // of the elements there, for so many faces each
+    StepsOverSides overSides_;                  // of the elements there
     std::vector<Triplet> ways_;
     std::vector<Areas> areas_;
     std::vector<char> areAlone_;      // elements: the row ends behind them

@@ -87,8 +87,7 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
     std::vector<Face> faces;
     SharedArray<int> first(mesh.getVertices().size()); // of the faces around a node, from 1
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-        const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                  mesh.getVertices().data());
+        const FacePolygon polygon(face.element, face.side, mesh.getVertices());
         const TripletD normal = polygon.isDefined() ? polygon.normal().value_or(TripletD()) : TripletD();
         faces.push_back({normal, polygon.isDefined() ? polygon.mean() : TripletD()});
         if (!(normal.length() > 0))

@@ -120,7 +120,7 @@ struct SlopeAtFace {
 
 std::optional<SlopeAtFace> findSlopeAt(EndOfRow end, const TripletD& place, const ElementValues& values,
                                        const ElementsAround& around, const TripletYOLVector& vertices) {
-    const FacePolygon face(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
+    const FacePolygon face(end.element, end.side, vertices);
     const TripletD normal = face.normal().value_or(TripletD());
     std::array<double, 3> depths{}, inRow{};
     for (size_t i = 0; i < inRow.size(); ++i) {
@@ -226,8 +226,7 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::find(const std::string& variab
         const Shape otherElement = elements_[otherMesh][contact.otherElement];
         if (!otherValues.has(otherElement))
             continue;
-        const FacePolygon face(element.getFace(contact.side), element.getVertices(),
-                               meshes_[mesh]->getVertices().data());
+        const FacePolygon face(element, contact.side, meshes_[mesh]->getVertices());
         Sample sample{face.areaVector() * double(contact.part), TripletD(ownValues[element]),
                       TripletD(otherValues[otherElement])};
         if (contact.moved != 0 && other.variable->isVector())
@@ -381,7 +380,7 @@ std::vector<std::optional<SidesOfJoints::Ending>> SidesOfJoints::findEndings(con
             if (!values.has(element))
                 continue;
             const Triplet slope = slopes[beside.findPosition(faces[i].element)];
-            const FacePolygon face(element.getFace(faces[i].side), element.getVertices(), vertices.data());
+            const FacePolygon face(element, faces[i].side, vertices);
             const TripletD normal = face.normal().value_or(TripletD()),
                            way = wayToCentre(element, vertices, TripletD(places[i]));
             const double straight = -TripletD(slope).dot(normal) * way.dot(normal),

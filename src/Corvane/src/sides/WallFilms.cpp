@@ -8,6 +8,7 @@
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/isCgns.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -148,7 +149,7 @@ struct Side {
                 const Shape element = elements[contact.element];
                 if (!temperatures.has(element))
                     continue;
-                const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
+                const FacePolygon face(element, contact.side, mesh.getVertices());
                 const TripletD normal = face.normal().value_or(TripletD()), middle = face.centreOfArea(),
                                slope(slopes[touching.beside.findPosition(contact.element)]),
                                way = wayToCentre(element, mesh.getVertices(), middle);
@@ -192,7 +193,7 @@ using Sides = std::vector<std::optional<Side>>; // of the meshes; none without c
 
 // The heat that a fluid takes from its walls; null where the results don't have it.
 const Variable* findHeatFlux(const std::string& fluid, const TROVDIImp& results) {
-    return results.hasVariable("HeatFlux", fluid) ? DataStorage::instance()->getVariable("HeatFlux", fluid) : nullptr;
+    return findInFile("HeatFlux", fluid, results);
 }
 
 class HeatFlux {

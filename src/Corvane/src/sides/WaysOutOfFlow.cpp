@@ -46,7 +46,7 @@ static void findEndsIn(const DomainGeometry& mesh, size_t number, std::vector<Wa
                 const auto [element, side] = mesh.getFace(set, i);
                 if (!element)
                     continue;
-                const FacePolygon face(element.getFace(side), element.getVertices(), mesh.getVertices().data());
+                const FacePolygon face(element, side, mesh.getVertices());
                 const TripletD areaVector = face.areaVector();
                 for (WayOut& way : own) {
                     // The faces of two zones that slide along each other may overlap a little.

@@ -2,12 +2,15 @@
 
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/ElementsAroundWays.h"
+#include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -77,7 +80,7 @@ class Balances {
         return own + other > 0 ? own / (own + other) : 0.5;
     }
     double findDepth(const EndOfRow& end) const {
-        const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices_.data());
+        const FacePolygon side(end.element, end.side, vertices_);
         const TripletD from(vertices_[size_t(nodesOf(end.element)[0])]), area = side.areaVector();
         const TripletD way = side.centreOfArea() - from - wayToCentre(end.element, vertices_, from);
         return area.length() > 0 ? std::abs(way.dot(area)) / area.length() : 0;
@@ -101,13 +104,8 @@ FlowThroughSides findFlowThroughSides(const std::string& domain, const std::vect
             all.push({}, {});
         return all;
     }
-    const NumberedElements numbered(*mesh);
-    std::vector<char> isWanted(mesh->getVertices().size());
-    for (const auto& [element, side] : sides)
-        if (element >= 0)
-            for (const int node : nodesOf(numbered[uint32_t(element)]))
-                isWanted[size_t(node)] = 1;
-    const ElementsAround around(*mesh, addNeighbours(*mesh, isWanted));
+    auto elements = sides | std::views::keys | std::views::filter([](int element) { return element >= 0; });
+    const ElementsAround around(*mesh, addNeighbours(*mesh, markNodesOf(elements, *mesh)));
     const OpenSides openSides(*mesh, *results);
     const Balances balances(mesh->getVertices(), around, openSides);
     constexpr size_t grain = 1 << 9;

@@ -119,10 +119,6 @@ const std::vector<DomainGeometry::ElementFace>& DomainGeometry::getOuterSides() 
     return known ? *known : known.emplace(findOuterSides());
 }
 
-static bool hasArea(const Shape& element, int side, const TripletYOLVector& vertices) {
-    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).hasArea();
-}
-
 // Those that the results name, when these enclose the mesh: to find them takes longer.
 std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterSides() const {
     constexpr double closed = 1e-4;
@@ -137,7 +133,8 @@ std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterSides() const 
         areas.resize(firstBlock + (count + grain - 1) / grain);
         parallelFor(count, grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                if (const auto [element, side] = getFace(set, i); element && hasArea(element, side, getVertices())) {
+                if (const auto [element, side] = getFace(set, i);
+                    element && FacePolygon(element, side, getVertices()).hasArea()) {
                     faces[first + i] = {element, side};
                     WeightedSumD own;
                     own.sum = TripletD(element.getAreaVectorForFace(side, getVertices()));
@@ -160,7 +157,7 @@ std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterSides() const 
     faces.clear();
     const std::vector<const ShapeSet*> sets = getElementSets();
     for (const auto& [set, element, side] : yol::findOuterFaces(listElements(sets), getVertices().size()))
-        if (const Shape own = (*sets[set])[element]; hasArea(own, side, getVertices()))
+        if (const Shape own = (*sets[set])[element]; FacePolygon(own, side, getVertices()).hasArea())
             faces.push_back({own, side});
     return faces;
 }

@@ -120,7 +120,7 @@ void ValuePoints::addFaces(const BoundaryFaces& faces) {
     TripletYOLVector& middles = middles_[faces.getName()];
     middles.resize(faces.size());
     faces.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
-        const FacePolygon face(element.getFace(side), element.getVertices(), mesh_.getVertices().data());
+        const FacePolygon face(element, side, mesh_.getVertices());
         middles[i] = Triplet(face.centreOfArea());
     });
 }

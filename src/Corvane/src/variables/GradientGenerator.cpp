@@ -12,6 +12,7 @@
 #include "Corvane/src/gradients/GradientsOfHeat.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/MetalAtNodes.h"
+#include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
 #include "Corvane/src/gradients/StickingFlow.h"
 #include "Corvane/src/sides/forFaces.h"

@@ -13,6 +13,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findGradientSource.h"
+#include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/InstantsAround.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -44,9 +45,7 @@ class Passing {
   public:
     Passing(const DomainGeometry& mesh, const TROVDIImp& results) : conductivity_(mesh) {
         const auto find = [&](const char* name, std::optional<ElementValues>& values) {
-            const Variable* found = results.hasVariable(name, mesh.getName())
-                                        ? DataStorage::instance()->getVariable(name, mesh.getName())
-                                        : nullptr;
+            const Variable* found = findInFile(name, mesh.getName(), results);
             if (found && !found->isUndef(VarType::Current) && !found->getElementSetNames().empty())
                 values.emplace(*found, mesh);
         };

@@ -1,0 +1,94 @@
+#include "Corvane/src/gradients/findRowsUnderEddies.h"
+
+#include "Corvane/src/gradients/CarryingFlow.h"
+#include "Corvane/src/gradients/EnteringFlow.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace yol {
+
+using Row = LayersUnderEddies::Row;
+
+static const SideCells::Link* findWayInwards(const SideCells& sides, const SideCells::Open& wall,
+                                             const Triplet& inwards) {
+    const auto straightness = [&](const SideCells::Link& link) { return SideCells::cosine(link.way, inwards); };
+    const std::span<const SideCells::Link> links = sides.linksOf(wall.cell);
+    const auto first = std::ranges::max_element(links, {}, straightness);
+    return first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
+}
+
+static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const EnteringFlow& entering) {
+    const std::vector<float>&values = flow.spreading.values, &conductivities = flow.spreading.conductivities;
+    const Triplet inwards = wall.area / -wall.area.length();
+    const SideCells::Link* link = findWayInwards(flow.sides, wall, inwards);
+    double depth = -double(wall.toMiddle.dot(inwards)); // of a cell's centre
+    double conductivity = 0, viscosity = 0;             // on the wall
+    Triplet along;                                      // the wall
+    size_t cell = wall.cell;
+    Row row{wall.face};
+    for (size_t i = 0; i < row.steps.size(); ++i) {
+        if (!link || link->turn != Turns::none)
+            return row;
+        const auto way = double(link->way.dot(inwards));
+        const Triplet change = flow.velocities[link->cell] - flow.velocities[cell];
+        const auto between = [&](const std::vector<float>& all) { return double(all[cell] + all[link->cell]) / 2; };
+        if (i == 0) {
+            along = intoPlane(change, inwards);
+            along.normalize();
+            row.friction = double(flow.velocities[cell].dot(along)) / depth;
+            const auto onWall = [&](const std::vector<float>& all) {
+                return double(all[cell]) * std::pow(double(all[cell] / all[link->cell]), depth / way);
+            };
+            conductivity = onWall(conductivities);
+            viscosity = onWall(flow.viscosities);
+        }
+        row.steps[i] = {double(values[link->cell] - values[cell]) / way * between(conductivities) / conductivity,
+                        double(change.dot(along)) / way * between(flow.viscosities) / viscosity,
+                        depth + double(link->inOwn) * way};
+        row.takenAlong[i] = -flow.findCarriedThroughFaces(cell, entering)[CarriedByMost::betweenCells] /
+                            (double(wall.area.length()) * conductivity);
+        depth += way;
+        cell = link->cell;
+        link = flow.sides.findNext(*link);
+    }
+    row.area = double(wall.area.length());
+    return row;
+}
+
+// Where cells beside each other lie at other depths, as flat prisms do along a round wall, only several together tell
+// what the flow takes along: what leaves one of them comes into the next.
+static void evenOut(const SideCells& sides, std::vector<Row>& rows) {
+    const std::vector<Row> own = rows;
+    parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            double area = rows[i].area;
+            const auto add = [&](const Row& other) {
+                area += other.area;
+                for (size_t k = 0; k < other.takenAlong.size(); ++k)
+                    rows[i].takenAlong[k] += (other.takenAlong[k] - rows[i].takenAlong[k]) * other.area / area;
+            };
+            if (area > 0)
+                for (const SideCells::Link& link : sides.linksOf(sides.opens[i].cell))
+                    for (const SideCells::Open& beside : sides.opensOf(link.cell))
+                        if (const Row& other = own[size_t(&beside - sides.opens.data())]; other.area > 0)
+                            add(other);
+        }
+    });
+}
+
+std::vector<Row> findRowsUnderEddies(const CarryingFlow& flow, uint32_t mesh, const EnteringFlow& entering) {
+    const SideCells& sides = flow.sides;
+    std::vector<Row> rows(sides.opens.size());
+    parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const SideCells::Open& open = sides.opens[i];
+                sides.cells[open.cell].mesh == mesh && !entering.passes(open))
+                rows[i] = findRow(flow, open, entering);
+    });
+    evenOut(sides, rows);
+    return rows;
+}
+
+} // namespace yol
