@@ -14,4 +14,8 @@ std::string faceSetName(const std::string& boundary, const std::string& plainNam
     return boundary + ":" + plainName;
 }
 
+const char* faceTypeName(size_t corners) {
+    return corners == 3 ? "TRI" : corners == 4 ? "QUAD" : "POLYGON";
+}
+
 } // namespace yol

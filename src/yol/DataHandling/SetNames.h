@@ -10,5 +10,7 @@ namespace yol {
 std::string elementSetName(int index);
 // The full name of the faces of one type ("TRI", "QUAD", "POLYGON") on a boundary: "/…/BOUNDARY:Inlet:TRI".
 std::string faceSetName(const std::string& boundary, const std::string& plainName);
+// The plain name of the faces with so many corners.
+const char* faceTypeName(size_t corners);
 
 } // namespace yol

@@ -110,9 +110,6 @@ class TROVDIImp {
     virtual const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const;
     virtual const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const;
     virtual std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const { return {}; }
-    // Full face-set names of a boundary's face values, the k-th for the k-th face set of its first domain; for
-    // element- and face-based results only.
-    virtual std::vector<std::string> getBoundaryFaceSetTypes(const std::string& /*boundary*/) const { return {}; }
 
     // The whole mesh, in the solver's node and face order, every number in it checked.
     virtual trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep = -1);
@@ -136,7 +133,8 @@ class TROVDIImp {
 
     virtual trovdi::DIFieldData readVertexVariable(const std::string& name, const std::string& domain,
                                                    int timestep = -1);
-    // By full face-set names (faceSetName(boundary, "TRI")).
+    // By full face-set names (faceSetName(boundary, "TRI")): the faces of one type, through all face sets that the
+    // boundary has in the domain.
     virtual trovdi::DISetValues readFaceVariable(const std::string& name, const std::string& domain, int timestep = -1);
     // By trovdi::getDIElementSetName.
     virtual trovdi::DISetValues readElementVariable(const std::string& name, const std::string& domain,

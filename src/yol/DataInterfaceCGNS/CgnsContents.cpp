@@ -22,8 +22,10 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone, std::span<const CgnsZon
                areRanges = std::ranges::all_of(zone.patches, &CgnsZone::Patch::isRange);
     const bool isNamed = std::ranges::any_of(zone.patches, [](const auto& patch) { return patch.donorZone.empty(); });
     if (zone.isLayer()) {
-        zone.patches.push_back({zone.name + " Front", "", Source::front});
-        zone.patches.push_back({zone.name + " Back", "", Source::back});
+        for (const auto& [name, source] : {std::pair(" Front", Source::front), {" Back", Source::back}}) {
+            zone.patches.push_back({zone.name + name, "", source});
+            zone.patches.back().isFrictionless = true;
+        }
     }
     zone.patches.push_back({isNamed ? "" : zone.name + " Outer Faces", "", Source::remainingFaces});
     if (isNamed || !hasJoints)

@@ -174,7 +174,7 @@ RestingZones::Flow RestingZones::weighMoving(size_t zone, const std::vector<Flow
     if (isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone)))
         return Flow::Turns;
     if (lacksViscosity(zone))
-        return isStreamWithoutFriction(zone, flows) ? Flow::Some : Flow::Turns;
+        return flows[zone] == Flow::Some && isGas(zone) ? Flow::Some : Flow::Turns; // computed without friction
     if (hasOwnViscosity(zone, flows))
         return Flow::Some;
     return lacksPressureOfGas(zone, flows) ? Flow::Turns : flows[zone];
@@ -268,14 +268,6 @@ bool RestingZones::hasOwnViscosity(size_t zone, const std::vector<Flow>& flows) 
         isAnyTold |= isTold;
     }
     return isAnyTold;
-}
-
-// A part of the outer stream, which some solvers compute without friction, has the density of the flow, or of another
-// gas. So may a vessel that gives way have that of its blood.
-bool RestingZones::isStreamWithoutFriction(size_t zone, const std::vector<Flow>& flows) {
-    const bool givesWay = flows[zone] == Flow::Some;
-    const Material material = findMaterial(zone, flows);
-    return material == Material::gas || (material == Material::ofFlow && (!givesWay || isGas(zone)));
 }
 
 // By its density. Some solvers write one into all zones: then a solid may still conduct heat far better than the flow.

@@ -46,8 +46,8 @@ class RestingZones {
     void judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows);
     // Some zones that move become Turns if they are metal, such as the needle of a valve: by their density as above.
     // Without any fluid they may be molten metal, too: as long as that moves like a body, it conducts heat like one. A
-    // lighter one, such as a plastic film, has a viscosity of 0 and not the density of a flow or a gas, or no pressure
-    // where the gas above it has some: a liquid would have the same, unless its viscosity tells that it is one.
+    // lighter one, such as a plastic film, has a viscosity of 0, or no pressure where the gas above it has some: a
+    // liquid would have the same, unless its viscosity tells that it is one.
     void judgeMoving(const std::vector<size_t>& moving, size_t step, std::vector<Flow>& flows);
 
   private:
@@ -65,7 +65,6 @@ class RestingZones {
     bool hasOwnViscosity(size_t zone, const std::vector<Flow>& flows);
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     Flow weighMoving(size_t zone, const std::vector<Flow>& flows);
-    bool isStreamWithoutFriction(size_t zone, const std::vector<Flow>& flows);
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
     bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);

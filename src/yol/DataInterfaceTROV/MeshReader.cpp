@@ -192,18 +192,16 @@ bool haveSameElements(const trovfile::File& file, const trovfile::File& other) {
            });
 }
 
-int faceVertexCount(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet) {
-    const ResultsFile& file = open.file(place.mesh->path);
-    const std::string where = zoneTag(place.number, "FS" + std::to_string(faceSet));
-    const trovfile::DataSet* faces = file.file().latest("G/KELPF", where);
-    const trovfile::Header header = faces ? file.file().header(*faces) : trovfile::Header();
-    if (header.size() < 2)
-        return 0;
-    const std::vector<int> first = file.file().integers(header, 0, 2);
-    int set = 0, element = 0;
-    if (!ElementNumbers(file, place.zone(), place.number).find(first[0], set, element))
-        trovdi::failInconsistentMesh("G/KELPF", where);
-    return int(trovdi::faceNodes(place.zone().elementSetShapes[size_t(set) - 1], first[1]).size());
+std::vector<size_t> readFaceSizes(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet) {
+    const trovdi::DIFaceSet faces =
+        readFaces(open.file(place.mesh->path), place.zone(), place.number, size_t(faceSet) - 1,
+                  ElementNumbers(open.file(place.mesh->path), place.zone(), place.number));
+    std::vector<size_t> sizes(size_t(faces.count));
+    for (size_t i = 0; i < sizes.size(); ++i)
+        sizes[i] =
+            trovdi::faceNodes(place.zone().elementSetShapes[size_t(faces.data[i * 3]) - 1], faces.data[i * 3 + 2])
+                .size();
+    return sizes;
 }
 
 bool touchesElementSets(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet,

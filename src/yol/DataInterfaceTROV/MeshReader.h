@@ -15,8 +15,8 @@ trovdi::DIDomainGeometry readMesh(const OpenCase&, const OpenCase::DomainPlace&,
 // Do two files hold the same domains and regions, made of the same elements? Their vertices may lie elsewhere.
 bool haveSameElements(const trovfile::File&, const trovfile::File&);
 
-// Vertices of the first face of a face set (from 1); 0 for an empty set.
-int faceVertexCount(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
+// How many vertices each face of a face set (from 1) has.
+std::vector<size_t> readFaceSizes(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
 
 // Does a face set belong to an element of one of these sets?
 bool touchesElementSets(const OpenCase&, const OpenCase::DomainPlace&, int faceSet, const std::set<int>& elementSets);

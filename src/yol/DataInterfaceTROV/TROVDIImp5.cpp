@@ -403,15 +403,17 @@ std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& doma
     return open_->phaseNames(kind, open_->domain(domain, -1));
 }
 
+// A file need not name the material of a solid.
+bool TROVDIImp5::isSolid(const std::string& domain) const {
+    const OpenCase::DomainPlace place = open_->domain(domain, -1);
+    return (place.number && place.zone().isSolid()) || TROVDIImp::isSolid(domain);
+}
+
 // --- Element and face values
 
 namespace {
 
 constexpr int faceBit = 4, elementBit = 8;
-
-std::string faceTypeName(int vertices) {
-    return vertices == 3 ? "TRI" : "QUAD";
-}
 
 // As the file has it on boundary faces. What stands for a whole face has units with an area.
 VariableCatalogue::Entry asOnFaces(VariableCatalogue::Entry variable) {
@@ -421,22 +423,29 @@ VariableCatalogue::Entry asOnFaces(VariableCatalogue::Entry variable) {
     return variable;
 }
 
-} // namespace
+// Of a face set that the file may have no values for.
+struct ValuedFaces {
+    std::vector<size_t> sizes; // vertices of each face
+    FieldValues values;
+};
 
-std::vector<std::string> TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary) const {
-    std::vector<std::string> names;
-    const auto geometry = regions_->boundaryGeometries.find(boundary);
-    if (getInterfaceType() != trovdi::DIInterfaceType::drelin || geometry == regions_->boundaryGeometries.end() ||
-        geometry->second.faceSets.empty())
-        return names;
-    const auto& [domain, faceSets] = geometry->second.faceSets.front();
-    guardOptional([&] {
-        for (const int faceSet : faceSets)
-            names.push_back(
-                faceSetName(boundary, faceTypeName(faceVertexCount(*open_, open_->domain(domain, -1), faceSet))));
-    });
-    return names;
+// A boundary may consist of several face sets, and each of them of triangles and quadrilaterals.
+void addFaces(const std::string& boundary, const std::vector<ValuedFaces>& parts, trovdi::DISetValues& read) {
+    if (std::ranges::all_of(parts, [](const ValuedFaces& part) { return part.values.empty(); }))
+        return;
+    const auto components = size_t(read.components);
+    for (const auto& [sizes, values] : parts) {
+        FieldValues* ofType = nullptr;
+        for (size_t i = 0; i < sizes.size(); ++i) {
+            if (i == 0 || sizes[i] != sizes[i - 1])
+                ofType = &read.sets[faceSetName(boundary, faceTypeName(sizes[i]))];
+            for (size_t c = 0; c < components; ++c)
+                ofType->push_back(values.empty() ? trovdi::undefined : values[i * components + c]);
+        }
+    }
 }
+
+} // namespace
 
 trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const std::string& domain, int timestep) {
     return withFailures([&] {
@@ -451,13 +460,12 @@ trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const 
             for (const auto& [boundaryDomain, faceSets] : geometry.faceSets) {
                 if (boundaryDomain != domain)
                     continue;
-                for (const int faceSet : faceSets) {
-                    FieldValues face = readField(*open_, onFaces, zoneTag(place.number, "FS" + std::to_string(faceSet)),
-                                                 size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
-                    if (!face.empty())
-                        read.sets[faceSetName(boundary, faceTypeName(faceVertexCount(*open_, place, faceSet)))] =
-                            std::move(face);
-                }
+                std::vector<ValuedFaces> parts;
+                for (const int faceSet : faceSets)
+                    parts.push_back({readFaceSizes(*open_, place, faceSet),
+                                     readField(*open_, onFaces, zoneTag(place.number, "FS" + std::to_string(faceSet)),
+                                               size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep)});
+                addFaces(boundary, parts, read);
             }
         return read;
     });
@@ -518,6 +526,9 @@ trovdi::DIJoints TROVDIImp5::getJoints() const {
             addSide(interface.side1);
             addSide(interface.side2);
         }
+    for (const auto& [domain, info] : getDomainInfoMap())
+        if (isSolid(domain))
+            joints.solids[domain]; // one name may stand for several materials
     return joints;
 }
 

@@ -50,7 +50,6 @@ class TROVDIImp5 : public TROVDIImp {
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
     bool hasMovingVertices(const std::string& domain) override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
-    std::vector<std::string> getBoundaryFaceSetTypes(const std::string& boundary) const override;
     bool isTwoDimensional() const override { return getSetting("Two Dimensional") == "true"; }
 
     const std::map<std::string, trovdi::DIVariableInfo>& getVariableInfoMap() const override;
@@ -69,6 +68,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::vector<std::pair<std::string, std::string>> getConformalInterfacePairs() const override;
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
+    bool isSolid(const std::string& domain) const override;
 
     FieldValues readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
                              const std::vector<float>& volumeFraction) override;

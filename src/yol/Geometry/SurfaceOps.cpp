@@ -145,13 +145,13 @@ double getRange(const FloatYOLVector& values) {
 class LevelLines {
   public:
     LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
-               const SurfaceOps::Range* ofBands = nullptr)
+               bool areBetweenBands = false)
         : surface_(surface), levels_(levels), range_(getRange(values)), cutter_(surface, values, levels),
           points_(PointNumbers::toleranceIn(surface.getExtents())), isEnd_(values.size()) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
         leaveOutCoveredSides();
-        if (ofBands && !sides_.empty())
-            cutter_.forFaces([&](std::span<const int> corners, int, int) { leaveOutRimWithinBand(corners, *ofBands); });
+        if (areBetweenBands && !sides_.empty())
+            cutter_.forFaces([&](std::span<const int> corners, int, int) { leaveOutRimWithinBand(corners); });
         for (const auto& [ends, side] : sides_)
             if (side.faces > 0)
                 addLine(side.from, side.to, side.level, side.normal);
@@ -303,13 +303,13 @@ class LevelLines {
 
     // A face that lies on a level as a whole may have a neighbour that leaves it within the same band: no line runs
     // there. The even flow before a shock ends nowhere, it is chance how far its values are those of a level.
-    void leaveOutRimWithinBand(std::span<const int> corners, const SurfaceOps::Range& ofAll) {
+    void leaveOutRimWithinBand(std::span<const int> corners) {
         const auto [low, high] =
             std::ranges::minmax(corners | std::views::transform([&](int v) { return cutter_.valueAt(v); }));
         const auto level = std::ranges::lower_bound(levels_, low);
         if (level == levels_.end() || !isEven(low, high, *level))
             return;
-        const bool isBelow = SurfaceOps::findBand(levels_, *level, ofAll) <= level - levels_.begin();
+        const bool isBelow = SurfaceOps::findBand(levels_, *level) <= level - levels_.begin();
         for (size_t i = 0; i < corners.size(); ++i) {
             const int from = corners[i], to = corners[i + 1 < corners.size() ? i + 1 : 0];
             if (!isEnd_[static_cast<size_t>(from)] || !isEnd_[static_cast<size_t>(to)])
@@ -393,25 +393,22 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
     return cutter.result().finish();
 }
 
-int SurfaceOps::findBand(const std::vector<float>& levels, float value, const Range& ofAll) {
+int SurfaceOps::findBand(const std::vector<float>& levels, float value) {
     const auto above = std::ranges::upper_bound(levels, value);
-    const bool isOnLevel = above != levels.begin() && above[-1] == value,
-               isLast = above == levels.end() && levels.size() > 1,
-               isGreatest = value > ofAll.low && value >= ofAll.high;
-    return static_cast<int>(above - levels.begin()) - (isOnLevel && (isLast || isGreatest));
+    const bool isLast = above == levels.end() && levels.size() > 1 && value == levels.back();
+    return static_cast<int>(above - levels.begin()) - isLast;
 }
 
 std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const FloatYOLVector& values,
-                                            const std::vector<float>& levels, const Range& ofAll,
-                                            std::vector<int>& bandOfFace) {
+                                            const std::vector<float>& levels, std::vector<int>& bandOfFace) {
     LevelCutter cutter(surface, values, levels);
     std::vector<int> bandOfAdded;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
-        const auto first = static_cast<size_t>(findBand(levels, low->value, ofAll));
-        auto last = static_cast<size_t>(findBand(levels, high->value, ofAll));
+        const auto first = static_cast<size_t>(findBand(levels, low->value));
+        auto last = static_cast<size_t>(findBand(levels, high->value));
         if (last > first && levels[last - 1] == high->value)
             --last; // it only touches the next band
         for (size_t band = first; band <= last; ++band) {
@@ -430,9 +427,8 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
 }
 
 std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const FloatYOLVector& values,
-                                                 const std::vector<float>& levels, const Range& ofAll,
-                                                 std::vector<int>& levelOfSegment) {
-    LevelLines lines(surface, values, levels, &ofAll);
+                                                 const std::vector<float>& levels, std::vector<int>& levelOfSegment) {
+    LevelLines lines(surface, values, levels, true);
     levelOfSegment = lines.getLevels();
     return lines.finish();
 }

@@ -29,17 +29,15 @@ std::unique_ptr<Geometry> leaveOutCovered(const Geometry& surface, const std::ve
                                           const std::vector<uint8_t>& marked = {});
 
 // Band 0 lies below the first of n ascending levels, band n above the last. A value on a level belongs to the band
-// above it. But it belongs to the one below on the last of several, as the legend has it, and where there are smaller
-// ones alone: `ofAll` is the range of the values on this surface and those that are shown with it.
-int findBand(const std::vector<float>& levels, float value, const Range& ofAll);
+// above it, but on the last of several to the one below, as the legend has it.
+int findBand(const std::vector<float>& levels, float value);
 // The faces cut along the levels.
 std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
-                                const Range& ofAll, std::vector<int>& bandOfFace);
+                                std::vector<int>& bandOfFace);
 
 // Lines of equal value on the faces. Where these lie on a level as a whole, they run between the bands.
 std::unique_ptr<Geometry> levelLines(const Geometry& surface, const FloatYOLVector& values,
-                                     const std::vector<float>& levels, const Range& ofAll,
-                                     std::vector<int>& levelOfSegment);
+                                     const std::vector<float>& levels, std::vector<int>& levelOfSegment);
 
 // The lines in which the faces meet a cutting surface. Two regions of one mesh meet in the sides of faces that both
 // have; where they have the faces themselves, too, only the border of these counts.

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -67,7 +68,13 @@ std::string getViewOf(const std::string& path) {
 
 // --- What comes back
 
-// What has come since the views were arranged is added, what has gone since then is left out.
+bool hasColours(const std::string& path) {
+    const auto* plot = dynamic_cast<const GeometricZAQObject*>(findObject(path));
+    return plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
+}
+
+// What has come since the views were arranged is added, what has gone since then is left out. The legend that the view
+// has got stays if it has something new to explain.
 std::string mergeLists(const Change& change, const std::string& now, bool addsNew) {
     if (now == change.after)
         return change.before;
@@ -75,8 +82,15 @@ std::string mergeLists(const Change& change, const std::string& now, bool addsNe
                                 left = StringUtilities::stringToSet(now, ',');
     Names merged = StringUtilities::stringToVector(change.before, ',');
     std::erase_if(merged, [&](const std::string& item) { return arranged.contains(item) && !left.contains(item); });
-    for (const std::string& item : StringUtilities::stringToVector(now, ','))
-        if (addsNew && !arranged.contains(item) && std::ranges::count(merged, item) == 0)
+    if (!addsNew)
+        return StringUtilities::vectorToString(merged, ", ");
+    Names added = StringUtilities::stringToVector(now, ',');
+    std::erase_if(added, [&merged](const std::string& item) { return std::ranges::count(merged, item) > 0; });
+    const auto isNew = [&arranged](const std::string& item) { return !arranged.contains(item); };
+    const bool keepsLegend =
+        std::ranges::any_of(added, [&](const std::string& item) { return isNew(item) && hasColours(item); });
+    for (const std::string& item : added)
+        if (isNew(item) || (keepsLegend && item.starts_with("/DEFAULT LEGEND:")))
             merged.push_back(item);
     return StringUtilities::vectorToString(merged, ", ");
 }

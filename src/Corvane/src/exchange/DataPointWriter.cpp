@@ -199,7 +199,8 @@ void DataPointWriter::makeColumns(const Names& variables) {
         refuseExport(UserMsg("Neither variables nor coordinates are chosen for the export."));
 
     const ExportUnits units(settings_);
-    const ExportColumn::Options options{getExportVariableType(settings_),
+    const bool isLoad = look_.kind == Kind::external;
+    const ExportColumn::Options options{isLoad ? getTypeOfLoads(settings_) : getExportVariableType(settings_),
                                         frame_ ? std::optional(frame_->getFrame()) : std::nullopt,
                                         look_.vectorDisplayScalar};
     for (const std::string& name : names)

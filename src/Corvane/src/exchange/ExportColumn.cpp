@@ -1,6 +1,7 @@
 #include "Corvane/src/exchange/ExportColumn.h"
 
 #include "Corvane/src/exchange/ExportKinds.h"
+#include "Corvane/src/formulas/ValuesOfWalls.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
@@ -24,9 +25,10 @@ bool hasMultiPhaseDomain() {
                                [](const std::string& domain) { return store().isMultiPhase(domain); });
 }
 
-// A variable of the user's is made from the values that others show at boundaries, whichever the file shall have.
+// A variable of the user's is made from the values that others show at boundaries, or from those of walls themselves.
 void warnOfOtherValues(const ZAQObject& variable, VarType wanted) {
-    if (wanted == VarType::Current || !variable.isA("user-variable") || variable.getValue("Recipe") != "Expression")
+    if (wanted != VarType::Conservative || !variable.isA("user-variable") ||
+        variable.getValue("Recipe") != "Expression")
         return;
     const std::set<std::string> used =
         ExpressionEvaluator::getVariablesUsed({variable.getValue("Expression"), variable.getValue("X Expression"),
@@ -135,10 +137,14 @@ ExportColumn::Values ExportColumn::read(Geometry& geometry) const {
     } else if (source_ != Source::variable) {
         values.computed_ = compute(geometry);
         values.scalars_ = values.computed_.get();
-    } else if (reading_ == Reading::scalar) {
-        values.scalars_ = GeomVariableUtils::getScalars(findVariable(geometry), options_.type);
     } else {
-        values.vectors_ = GeomVariableUtils::getVectors(findVariable(geometry), options_.type);
+        if (options_.type == VarType::Hybrid && findVariable(geometry))
+            values.withWalls_ = evaluateWithWalls(variable_, geometry);
+        const Variable* const variable = values.withWalls_ ? values.withWalls_.get() : findVariable(geometry);
+        if (reading_ == Reading::scalar)
+            values.scalars_ = GeomVariableUtils::getScalars(variable, options_.type);
+        else
+            values.vectors_ = GeomVariableUtils::getVectors(variable, options_.type);
     }
     return values;
 }

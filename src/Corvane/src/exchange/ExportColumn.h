@@ -3,6 +3,7 @@
 #include "Corvane/src/exchange/ExportUnits.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/Geometry/Variable.h"
 
 #include <optional>
 
@@ -44,6 +45,7 @@ class ExportColumn {
         const FloatYOLVector* scalars_ = nullptr;
         const TripletYOLVector* vectors_ = nullptr;
         std::unique_ptr<FloatYOLVector> computed_;
+        std::unique_ptr<Variable> withWalls_;
     };
     Values read(Geometry& geometry) const; // not for node numbers
 

@@ -57,4 +57,9 @@ VarType getExportVariableType(const ZAQObject& settings) {
     return Variable::getVarType(settings.getValue("Export Variable Type"));
 }
 
+VarType getTypeOfLoads(const ZAQObject& settings) {
+    const VarType chosen = getExportVariableType(settings);
+    return chosen == VarType::Current ? VarType::Hybrid : chosen;
+}
+
 } // namespace yol

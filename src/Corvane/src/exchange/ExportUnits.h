@@ -32,5 +32,8 @@ class ExportUnits {
 };
 
 VarType getExportVariableType(const ZAQObject& settings);
+// A load is that of the wall itself, unless the user asks for other values: those that are shown may be the means of
+// the half cells beside it.
+VarType getTypeOfLoads(const ZAQObject& settings);
 
 } // namespace yol

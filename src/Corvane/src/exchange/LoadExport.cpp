@@ -71,7 +71,7 @@ int findMissingInstances(const std::string& domain) {
 class LoadCollector {
   public:
     LoadCollector(GeometricZAQObject& surface, const ZAQObject& settings, const std::string& name)
-        : surface_(surface), type_(getExportVariableType(settings)) {
+        : surface_(surface), type_(getTypeOfLoads(settings)) {
         const LoadKind& kind = loadKinds.at(name);
         const ExportUnits units(settings);
         toUnits_ = units.ofQuantity(kind.quantityType);

@@ -37,7 +37,8 @@ SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
             else
                 others.insert(faceSets.begin(), faceSets.end());
         }
-    found.passed = findPassedFaceSets(mesh, std::move(others), results);
+    found.passed = findPassedFaceSets(mesh, others, results);
+    std::ranges::set_difference(others, found.passed, std::back_inserter(found.walls));
     return found;
 }
 

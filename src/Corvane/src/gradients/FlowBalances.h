@@ -18,9 +18,10 @@ void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
 // the next cells into the one behind.
 struct SpreadInFlow : std::map<std::string, std::vector<CellFlows::Gain>> {};
 
-struct SidesOfFlow { // face sets of one domain; others are walls
-    std::vector<int> closed;
+struct SidesOfFlow {         // face sets of one domain
+    std::vector<int> closed; // planes of symmetry
     std::set<int> passed;
+    std::vector<int> walls;
 };
 SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results);
 

@@ -44,7 +44,7 @@ class FlowAtNodes {
     // `joints`: nodes where the mesh goes on in another.
     FlowAtNodes(const GradientSource& source, const GradientTask& task, const std::vector<int>& joints,
                 TripletYOLVector& slopes)
-        : mesh_(*source.mesh), values_(source.scalar->getFloatValues()),
+        : mesh_(*source.mesh), values_(source.getAtVertices()),
           velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues()),
           densities_(readScalar(source.density)), slopes_(slopes), joints_(joints),
           places_(mesh_.getVertices().size()) {

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/formulas/DimensionsInCase.h"
 #include "Corvane/src/formulas/ElementExpressions.h"
+#include "Corvane/src/formulas/ValuesOfWalls.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
 #include "Corvane/src/gradients/GradientsFromElements.h"
@@ -64,8 +65,8 @@ static bool isCarried(const std::string& variable, const DomainGeometry& mesh, c
            (SharedNodes::isTemperature(variable, results) || isMadeOfWhatSpreads(variable, mesh, results, seen));
 }
 
-GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
-    : mesh(&domain) {
+GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results, VarType onWalls)
+    : mesh(&domain), onWalls_(onWalls) {
     // Through the mesh, because the source may be the user's own expression.
     scalar = dynamic_cast<const ScalarVariable*>(domain.getVariable(variable));
     hasValues = scalar && !scalar->isUndef(VarType::Current);
@@ -78,8 +79,10 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         evaluated = evaluateInElements(name, domain, results);
         inElements = evaluated.get();
         whole = name;
+        if (!inElements && onWalls == VarType::Hybrid)
+            takeFormulaWithWalls();
         if (!inElements) { // an expression of what this domain lacks is undefined everywhere
-            const FloatYOLVector& values = scalar->getFloatValues();
+            const FloatYOLVector& values = getAtVertices();
             hasValues = std::ranges::any_of(std::views::iota(size_t{0}, values.size()),
                                             [&](size_t i) { return isDefined(values[i]); });
         }
@@ -88,6 +91,14 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
     if (hasValues && (!inElements || isInElementsAlone()) && component < 0 && isCgns(results) &&
         isCarried(variable, domain, results))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
+}
+
+void GradientSource::takeFormulaWithWalls() {
+    madeWithWalls_ = evaluateWithWalls(whole, *mesh);
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(madeWithWalls_.get()))
+        madeWithWalls_ = std::make_unique<ScalarVariable>(*vector, component);
+    if (madeWithWalls_)
+        scalar = static_cast<const ScalarVariable*>(madeWithWalls_.get());
 }
 
 // The phase itself, or all that flows.
@@ -109,7 +120,7 @@ TripletYOLVector GradientSource::calculate(TROVDIImp& results, JointSums& joints
         return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
     if (inElements)
         return calculateInElements(*inElements, component, *mesh, results, joints);
-    const FloatYOLVector& values = scalar->getFloatValues();
+    const FloatYOLVector& values = getAtVertices();
     return GradientMethod::isFit(results) ? calcScalarGradientVertexLS(values, *mesh)
            : GradientMethod::isOnCells()  ? calcScalarGradientCells(values, *mesh)
                                           : calcScalarGradientVertex(values, *mesh, joints);
@@ -129,7 +140,7 @@ ValueInElement GradientSource::readTurned(const std::optional<Turn>& turn, TROVD
 
 void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
     if (!inElements)
-        return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
+        return extendFromVertices(gradients, getAtVertices(), *mesh, joints);
     const NumberedElements elements(*mesh);
     const auto valueIn = readElements();
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {

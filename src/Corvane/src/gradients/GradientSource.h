@@ -47,7 +47,8 @@ const Variable* findAt(bool isInElements, const std::string& name, const DomainG
 
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct GradientSource {
-    GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);
+    // `onWalls`: Hybrid takes what the results have for walls themselves, whatever is shown.
+    GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results, VarType onWalls);
 
     // The gradients at the vertices, by what lies around them.
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const;
@@ -55,6 +56,7 @@ struct GradientSource {
     // Goes on with them to the sides of the mesh.
     void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results);
 
+    const FloatYOLVector& getAtVertices() const { return scalar->getFloatValues({onWalls_}); }
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
     // What the same flow has behind a side. No turn: in the domain itself.
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
@@ -76,8 +78,12 @@ struct GradientSource {
     int component = -1;
 
   private:
+    void takeFormulaWithWalls();
     void findCarrier(const std::string& phase, TROVDIImp& results);
     std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const;
+
+    VarType onWalls_;
+    std::unique_ptr<Variable> madeWithWalls_;
 };
 
 } // namespace yol

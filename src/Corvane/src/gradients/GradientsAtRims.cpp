@@ -95,7 +95,7 @@ void extendTogether(const GradientTask& task, std::vector<TripletYOLVector>& gra
     for (size_t i = 0; i < haveValues.size(); ++i) {
         haveValues[i] = !gradients[i].empty() && task.sources[i]->hasValues;
         if (haveValues[i] && !task.sources[i]->inElements)
-            atVertices[i] = &task.sources[i]->scalar->getFloatValues();
+            atVertices[i] = &task.sources[i]->getAtVertices();
     }
     extendAll(
         task.meshes, haveValues, task.joints, gradients,

@@ -154,7 +154,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         const std::array<const FloatYOLVector*, 3> conductivities = ConductivityOfDomain::findAtNodes(domain);
         areAllKnown &= conductivities[0] != nullptr;
         solids[i] = {task.meshes[i],
-                     &source->scalar->getFloatValues(),
+                     &source->getAtVertices(),
                      conductivities,
                      &gradients.atVertices[i],
                      std::move(closed[domain]),

@@ -51,6 +51,8 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
 std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
+    if ((*rows_)[wall].isSideOfLayer()) // the flow has no room to come to rest there
+        return {};
     std::vector<RigidMotion> frames = frames_;
     if (frames.size() == 1)
         for (const std::optional<RigidMotion>& told :

@@ -458,6 +458,11 @@ RigidMotion RowsAtWall::findOneMotion(const FlowReader& flowIn) const {
     return CommonMotion(ends).motion;
 }
 
+bool RowsAtWall::isSideOfLayer() const {
+    const auto alone = std::ranges::count_if(rows_, [](const Row& row) { return row.cells.size() < 2; });
+    return double(alone) > 0.9 * double(rows_.size());
+}
+
 bool RowsAtWall::isSteady(const Change& change, const RigidMotion& now) const {
     const auto findApart = [&](const RigidMotion& motion) {
         return std::transform_reduce(rows_.begin(), rows_.end(), 0., std::plus(), [&](const Row& row) {

@@ -55,6 +55,7 @@ class RowsAtWall {
     };
     static Contact findContact(const std::vector<Part>& parts);
     RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
+    bool isSideOfLayer() const; // behind nearly all faces lies a single cell, as in a flow in two dimensions
     // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little
     // yet. Both as seen at some of the timesteps before and after.
     struct Change {

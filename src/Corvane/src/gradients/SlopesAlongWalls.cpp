@@ -85,7 +85,7 @@ class FacesOfWalls {
         const float value = isDefined(inFile) ? noValue_.read({inFile, 0, 0})[0] : inFile;
         return isDefined(value) ? double(value) : std::numeric_limits<double>::quiet_NaN();
     }
-    double valueAt(int node) const { return toValue(source_.scalar->getFloatValues()[size_t(node)]); }
+    double valueAt(int node) const { return toValue(source_.getAtVertices()[size_t(node)]); }
     std::vector<Sample> findCorners(const WallFace& face) const {
         std::vector<Sample> corners;
         for (const int node : face.nodes)

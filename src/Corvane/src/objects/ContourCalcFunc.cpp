@@ -53,19 +53,9 @@ void keep(ContourZAQObject& object, const std::string& domain, ContourZAQObject:
     object.contours[domain] = std::move(contours);
 }
 
-using ValuesOfDomains = std::map<std::string, FloatYOLVectorConcrete>;
-
-SurfaceOps::Range findRange(const ValuesOfDomains& all) {
-    SurfaceOps::Range range{.low = FLT_MAX, .high = -FLT_MAX};
-    for (const auto& [domain, values] : all)
-        if (const ValueSummary summary = summarise(values); isDefined(summary.min))
-            range = {std::min(range.low, summary.min), std::max(range.high, summary.max)};
-    return range;
-}
-
 // Whole faces go into the band of their value.
 void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, const FloatYOLVectorConcrete& values,
-                        const std::vector<float>& levels, const SurfaceOps::Range& ofAll) {
+                        const std::vector<float>& levels) {
     const bool clips = object.getBoolValue("Clip Contour");
     const auto isShown = [&](size_t face, std::span<const int>) {
         return face < values.size() && isDefined(values[face]) &&
@@ -80,7 +70,7 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, con
     contours.bands = SurfaceOps::select(surface, isShown, nullptr);
     for (const ShapeSet* set : std::as_const(*contours.bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
-            contours.bandOfFace.push_back(SurfaceOps::findBand(levels, values[set->getNum(i)], ofAll));
+            contours.bandOfFace.push_back(SurfaceOps::findBand(levels, values[set->getNum(i)]));
     keep(object, domain, std::move(contours), isShown);
 }
 
@@ -89,18 +79,6 @@ Geometry& getSurface(ContourZAQObject& object, const std::string& domain) {
     if (GeometryAutoPtr opened = cutAtJump(*object.getGeometryInStorage(domain), object.getColourVariableName()))
         object.setGeometry(domain, std::move(opened));
     return *object.getGeometryInStorage(domain);
-}
-
-// Leaves only what lies in the range, if that is wanted.
-FloatYOLVectorConcrete getVertexValues(ContourZAQObject& object, const std::string& domain, VertexValues& variable,
-                                       const std::vector<float>& levels) {
-    if (object.getBoolValue("Clip Contour"))
-        for (const auto& [level, side] :
-             {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
-            Geometry& surface = getSurface(object, domain);
-            object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
-        }
-    return variable.at(getSurface(object, domain), levels);
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -178,27 +156,32 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     VertexValues variable(name, type);
     const bool showsFaces = object.getBoolValue("Use Face Values");
-    ValuesOfDomains all;
-    for (const std::string& domain : object.getDomainList())
-        all[domain] = showsFaces ? getFaceValues(object, *object.getGeometryInStorage(domain))
-                                 : getVertexValues(object, domain, variable, levels);
-    const SurfaceOps::Range ofAll = findRange(all);
-    for (const auto& [domain, values] : all) {
+    bool hasFaceValues = false;
+    for (const std::string& domain : object.getDomainList()) {
         if (showsFaces) {
-            sortFacesIntoBands(object, domain, values, levels, ofAll);
+            const FloatYOLVectorConcrete values = getFaceValues(object, *object.getGeometryInStorage(domain));
+            hasFaceValues |= isDefined(values.getMin());
+            sortFacesIntoBands(object, domain, values, levels);
             continue;
         }
-        const Geometry& surface = *object.getGeometryInStorage(domain);
+        if (object.getBoolValue("Clip Contour"))
+            for (const auto& [level, side] :
+                 {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
+                Geometry& surface = getSurface(object, domain);
+                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
+            }
+        Geometry& surface = getSurface(object, domain);
+        const FloatYOLVectorConcrete values = variable.at(surface, levels);
         ContourZAQObject::Contours contours;
-        contours.bands = SurfaceOps::bands(surface, values, levels, ofAll, contours.bandOfFace);
-        contours.lines = SurfaceOps::levelLines(surface, values, levels, ofAll, contours.levelOfSegment);
+        contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
+        contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);
         measureAcrossLevels(name, *contours.lines);
         keep(object, domain, std::move(contours), [&](size_t, std::span<const int> corners) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
         });
     }
     variable.requireSome();
-    if (showsFaces && ofAll.low > ofAll.high)
+    if (showsFaces && !hasFaceValues)
         throw data::notFound(
             UserMsg("%1: the solver wrote no values of '%2' on these faces.").arg(object.getName()).arg(name));
     explainIfEmpty(object, locations,

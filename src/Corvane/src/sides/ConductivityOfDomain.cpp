@@ -8,10 +8,11 @@
 
 namespace yol {
 
-static const std::string name = "ThermalConductivity"; // as CGNS calls it
+static const std::string name = "ThermalConductivity";           // as CGNS calls it
+static const std::string nameInResults = "Thermal Conductivity"; // of the solver
 
 std::vector<std::string> ConductivityOfDomain::findNames(const TROVDIImp& results) {
-    std::vector<std::string> names{name, name + "X", name + "Y", name + "Z"};
+    std::vector<std::string> names{name, name + "X", name + "Y", name + "Z", nameInResults};
     std::erase_if(names, [&](const std::string& each) { return !results.getVariableInfoMap().contains(each); });
     return names;
 }
@@ -19,13 +20,14 @@ std::vector<std::string> ConductivityOfDomain::findNames(const TROVDIImp& result
 // Those along the axes tell more. Solvers that write all variables in all zones leave zeros where they have none, and
 // those that don't leave them undefined.
 std::array<const Variable*, 3> ConductivityOfDomain::findVariables(const std::string& domain) {
-    const auto find = [&](const std::string& axis) -> const Variable* {
-        const Variable* const values = DataStorage::instance()->getVariable(name + axis, domain);
+    const auto find = [&](const std::string& variable) -> const Variable* {
+        const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
         return values && !values->isUndef(VarType::Current) && values->getMax() > 0 ? values : nullptr;
     };
-    std::array<const Variable*, 3> alongAxes{find("X"), find("Y"), find("Z")};
+    std::array<const Variable*, 3> alongAxes{find(name + "X"), find(name + "Y"), find(name + "Z")};
     if (std::ranges::count(alongAxes, nullptr) > 1) {
-        alongAxes.fill(find(""));
+        const Variable* const alike = find(name);
+        alongAxes.fill(alike ? alike : find(nameInResults));
         return alongAxes;
     }
     std::ranges::replace(alongAxes, nullptr, alongAxes[alongAxes[0] ? 0 : 1]); // across a two-dimensional case

@@ -115,30 +115,6 @@ void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, 
     }
 }
 
-std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable) const {
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
-    if (variable.getName() != "Temperature" || !mesh || !results)
-        return {};
-    std::map<int, float> ofFaceSets;
-    const std::string& domain = mesh->getNameInFile();
-    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries) {
-        const bool isInlet = results->getBoundaryInfoMap().at(boundary).type == "INLET";
-        const std::string given = isInlet ? results->getSetting("Temperature at " + boundary) : "";
-        if (given.empty())
-            continue;
-        for (const auto& [path, faceSets] : results->getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    ofFaceSets[faceSet] = std::stof(given);
-    }
-    std::vector<float> onFaces(ofFaceSets.empty() ? 0 : size(), UNDEFINED);
-    for (size_t i = 0; i < onFaces.size(); ++i)
-        if (const auto given = ofFaceSets.find(getPlaces()[i].faceSet); given != ofFaceSets.end())
-            onFaces[i] = given->second;
-    return onFaces;
-}
-
 // What passes a face changes no more along the boundary than on the way to it.
 static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehindFaces::Change>& changes,
                         const std::vector<float>& behind, std::vector<float>& values) {
@@ -168,7 +144,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
     balanceInflow(variable, type, surface, values);
-    const std::vector<float> given = findGiven(variable);
+    const std::vector<float> given = findGiven(variable, *surface);
     for (size_t i = 0; i < given.size(); ++i)
         if (isDefined(given[i]))
             values[i] = given[i];
@@ -354,7 +330,7 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
-    const std::vector<float> given = findGiven(variable);
+    const std::vector<float> given = findGiven(variable, *surface);
     for (size_t i = 0; i < given.size(); ++i)
         if (isDefined(given[i]))
             further[i] = given[i] - behind[i];
@@ -465,6 +441,38 @@ static const Variable* findCarrier(const Variable& variable) {
         if (const Variable* found = DataStorage::instance()->getVariable(velocity, domain); found && found->isVector())
             return found;
     return nullptr;
+}
+
+std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, const Surface& surface) const {
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    if (variable.getName() != "Temperature" || !mesh || !results)
+        return {};
+    std::map<int, float> ofFaceSets;
+    const std::string& domain = mesh->getNameInFile();
+    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries) {
+        const bool isInlet = results->getBoundaryInfoMap().at(boundary).type == "INLET";
+        const std::string given = isInlet ? results->getSetting("Temperature at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results->getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    ofFaceSets[faceSet] = std::stof(given);
+    }
+    const Variable* const velocity = ofFaceSets.empty() ? nullptr : findCarrier(variable);
+    if (!velocity)
+        return {};
+    const std::vector<float> velocities =
+        listValues(ElementInterpolant(variable.getDomain(), getElements()), *velocity, VarType::Current);
+    std::vector<float> onFaces(size(), UNDEFINED);
+    for (size_t i = 0; i < surface.openings.numbers.size(); ++i) {
+        const uint32_t number = surface.openings.numbers[i];
+        const auto given = ofFaceSets.find(getPlaces()[number].faceSet);
+        if (given != ofFaceSets.end() && valueAt(velocities, number, 3).dot(surface.openings.areas[i]) < 0)
+            onFaces[number] = given->second;
+    }
+    return onFaces;
 }
 
 // How much of each change what the flow carries has on its way out.

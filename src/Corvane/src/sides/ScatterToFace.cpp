@@ -93,6 +93,8 @@ void ScatterToFace::fillInterfaces() {
         if (!a || !b || a->variable->isVector() != b->variable->isVector())
             continue; // a solid beside a fluid has no such variable
         const Surface &one = *a, &other = *b;
+        if (results_.isSolid(one.mesh->getNameInFile()) || results_.isSolid(other.mesh->getNameInFile()))
+            continue; // another material has other properties, and another slope of the temperature
         bool fits = one.faces.size() == other.faces.size();
         for (size_t i = 0; fits && i < one.faces.size(); ++i)
             fits = one.faces[i].size() == other.faces[i].size();

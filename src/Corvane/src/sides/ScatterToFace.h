@@ -5,8 +5,8 @@
 namespace yol {
 
 // Gives values to boundary faces for which the solver wrote none, from the elements behind them: where domains meet
-// face to face, both sides get the mean of the two elements, if both see it alike; on planes of symmetry, vectors lose
-// what points out of the plane. Faces with values of their own keep them.
+// face to face, both sides get the mean of the two elements, if both see it alike and none is a solid; on planes of
+// symmetry, vectors lose what points out of the plane. Faces with values of their own keep them.
 class ScatterToFace {
   public:
     explicit ScatterToFace(TROVDIImp& results) : results_(results) {}

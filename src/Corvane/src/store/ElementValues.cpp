@@ -1,6 +1,6 @@
 #include "Corvane/src/store/ElementValues.h"
 
-#include "Corvane/src/store/isCgns.h"
+#include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 
@@ -38,29 +38,60 @@ ElementValues::ElementValues(const Variable& variable, const DomainGeometry& mes
     }
 }
 
+namespace {
+
+// The faces of each type that a boundary has in a domain, through all its face sets there: as results have their
+// values.
+using FacesByType = std::map<std::string, trovdi::DIFaceSet>; // by their plain names
+
+FacesByType sortFaces(const std::vector<int>& faceSets, const DomainGeometry& mesh) {
+    FacesByType byType;
+    const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
+    for (const int number : faceSets) {
+        if (number < 1 || static_cast<size_t>(number) > sets.size())
+            continue;
+        const trovdi::DIFaceSet& set = sets[static_cast<size_t>(number) - 1];
+        trovdi::DIFaceSet* alike = nullptr;
+        size_t corners = 0;
+        for (size_t i = 0; i < static_cast<size_t>(set.count); ++i) {
+            const auto [element, side] = mesh.getFace(set, i);
+            if (!element)
+                continue;
+            if (const size_t own = element.getFace(side).size(); std::exchange(corners, own) != own)
+                alike = &byType[faceTypeName(own)];
+            alike->data.insert(alike->data.end(), &set.data[3 * i], &set.data[3 * i] + 3);
+            ++alike->count;
+        }
+    }
+    return byType;
+}
+
+struct FacesOfBoundaries : std::map<std::string, FacesByType> {};
+
+} // namespace
+
 std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<BoundaryFaces> found;
-    if (isCgns(results))
-        return found; // no values on faces, but thousands of boundaries
-    const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
+    if (results.getInterfaceType() != trovdi::DIInterfaceType::drelin)
+        return found; // no values on faces
     const std::string& domain = mesh.getNameInFile();
+    auto& known = mesh.getKept<FacesOfBoundaries>();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
-        const auto part = std::find_if(geometry.faceSets.begin(), geometry.faceSets.end(),
-                                       [&](const auto& entry) { return entry.first == domain; });
+        const auto part = std::ranges::find(geometry.faceSets, domain, [](const auto& entry) { return entry.first; });
         const auto info = results.getBoundaryInfoMap().find(boundary);
         if (part == geometry.faceSets.end() || info == results.getBoundaryInfoMap().end())
             continue;
-        const std::vector<std::string> names = results.getBoundaryFaceSetTypes(boundary);
-        const std::vector<int>& numbers = part->second;
-        for (size_t i = 0; i < std::min(numbers.size(), names.size()); ++i)
-            if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size()) {
-                BoundaryFaces& faces = found.emplace_back();
-                faces.boundary_ = boundary;
-                faces.type_ = info->second.type;
-                faces.name_ = names[i];
-                faces.mesh_ = &mesh;
-                faces.faces_ = &sets[static_cast<size_t>(numbers[i]) - 1];
-            }
+        const auto [sorted, isNew] = known.try_emplace(boundary);
+        if (isNew)
+            sorted->second = sortFaces(part->second, mesh);
+        for (const auto& [type, ofType] : sorted->second) {
+            BoundaryFaces& faces = found.emplace_back();
+            faces.boundary_ = boundary;
+            faces.type_ = info->second.type;
+            faces.name_ = faceSetName(boundary, type);
+            faces.mesh_ = &mesh;
+            faces.faces_ = &ofType;
+        }
     }
     return found;
 }

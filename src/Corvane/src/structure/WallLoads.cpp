@@ -1,5 +1,6 @@
 #include "Corvane/src/structure/WallLoads.h"
 
+#include "Corvane/src/formulas/ValuesOfWalls.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/FacesApart.h"
@@ -573,13 +574,29 @@ std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::stri
     return toVariable(std::move(forces));
 }
 
+// At the nodes of a model, as the boundary has it. Nothing for variables that aren't a formula.
+static std::optional<FloatYOLVectorConcrete> takeFormula(const std::string& name, VorynGeometry& model, VarType type) {
+    if (Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(model)).empty())
+        return std::nullopt;
+    const std::unique_ptr<Variable> shown = model.takeFromBoundary(name);
+    const FloatYOLVector* const scalars = GeomVariableUtils::getScalars(shown.get(), type);
+    if (!scalars)
+        return std::nullopt;
+    FloatYOLVectorConcrete atNodes(*scalars);
+    const auto hasOthers = [&](Geometry* part) { return hasOthersOnWalls(name, *part); };
+    if (type == VarType::Hybrid && std::ranges::any_of(model.getPartsOfBoundary(), hasOthers))
+        mapFromParts(
+            model, [&](Geometry& part) { return takeFromWall(name, part, type); }, atNodes);
+    return atNodes;
+}
+
 FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type) {
-    auto* const model = dynamic_cast<VorynGeometry*>(&geometry);
-    if (model && model->isMapped() &&
-        !Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(geometry)).empty())
-        if (const std::unique_ptr<Variable> values = model->takeFromBoundary(name))
-            if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type))
-                return FloatYOLVectorConcrete(*scalars);
+    if (auto* const model = dynamic_cast<VorynGeometry*>(&geometry); model && model->isMapped()) {
+        if (std::optional<FloatYOLVectorConcrete> atNodes = takeFormula(name, *model, type))
+            return std::move(*atNodes);
+    } else if (const auto own = type == VarType::Hybrid ? evaluateWithWalls(name, geometry) : nullptr)
+        if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(own.get(), type))
+            return FloatYOLVectorConcrete(*scalars);
     return GeomVariableUtils::calculateBulkVariable(name, geometry, type);
 }
 

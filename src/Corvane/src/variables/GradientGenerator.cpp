@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/GradientGenerator.h"
 
+#include "Corvane/src/formulas/ValuesOfWalls.h"
 #include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
@@ -13,6 +14,7 @@
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
 #include "Corvane/src/gradients/StickingFlow.h"
+#include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/forMeshes.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -57,6 +59,7 @@ std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& resul
 }
 
 using Components = std::array<const FloatYOLVector*, 3>;
+using ThreeScalars = std::array<const ScalarVariable*, 3>;
 
 // The gradients of three quantities in all domains that have them.
 std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Components>& sources,
@@ -81,6 +84,44 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Co
     for (size_t c = 0; c < 3; ++c) {
         joints.ofMeshes = std::move(ofComponents[c]);
         joints.writeTo(gradients[c]);
+    }
+    return gradients;
+}
+
+// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown.
+struct ShownOnWalls : std::map<std::string, std::vector<std::pair<int, Triplet>>> {};
+
+// Gives the nodes on walls the slopes that follow from the walls' own values. Elsewhere they follow from what is shown:
+// where a solver only models the thin layer of the flow at a wall, the leap across that is no slope of the first cells.
+void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, TripletYOLVector& slopes,
+                 const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<int> nodes;
+    forFaces(mesh, findSidesOfFlow(mesh, results).walls, [&](const auto&, const std::vector<int>& corners) {
+        std::ranges::copy(corners, std::back_inserter(nodes));
+    });
+    std::ranges::sort(nodes);
+    nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    std::vector<std::pair<int, Triplet>>& shown = mesh.getKept<ShownOnWalls>()[variable];
+    for (const int node : nodes)
+        shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
+}
+
+// Those of the components of a vector.
+std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls, const std::string& vector,
+                                                                const std::vector<ThreeScalars>& components,
+                                                                const std::vector<DomainGeometry*>& meshes,
+                                                                TROVDIImp& results) {
+    std::vector<Components> sources(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        for (size_t c = 0; c < 3; ++c)
+            sources[i][c] = &components[i][c]->getFloatValues({onWalls});
+    GradientJoints joints(meshes, results, vector);
+    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
+    for (size_t c = 0; c < 3; ++c) {
+        std::vector<const FloatYOLVector*> values;
+        for (const Components& ofMesh : sources)
+            values.push_back(ofMesh[c]);
+        extendTogether(values, meshes, joints, gradients[c]);
     }
     return gradients;
 }
@@ -113,10 +154,9 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
                         "this timestep. Load results with more timesteps, or give it thinner cells."));
 }
 
-// The gradients of a variable in those domains that need them and have it.
-Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
-    GradientTask task(name, meshes, isNeeded, results);
+Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                        const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    GradientTask task(name, meshes, isNeeded, results, onWalls);
     if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
         return {std::move(alongWalls)};
     forMeshes(meshes, [&](size_t i) {
@@ -151,6 +191,24 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
     }
+    return all;
+}
+
+// The gradients of a variable in those domains that need them and have it.
+Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    Gradients all = calculateFrom(VarType::Current, name, meshes, isNeeded, results);
+    std::vector<bool> haveOthers(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        meshes[i]->getKept<ShownOnWalls>().erase(name);
+        haveOthers[i] = !all.atVertices[i].empty() && hasOthersOnWalls(name, *meshes[i]);
+    }
+    if (std::ranges::count(haveOthers, true) == 0)
+        return all;
+    const Gradients ofWalls = calculateFrom(VarType::Hybrid, name, meshes, haveOthers, results);
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (haveOthers[i])
+            takeOnWalls(name, ofWalls.atVertices[i], all.atVertices[i], *meshes[i], results);
     return all;
 }
 
@@ -256,7 +314,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
     const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
-    std::vector<Components> sources(meshes.size());
+    std::vector<ThreeScalars> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
             const std::string gradient = gradientOf(component);
@@ -264,19 +322,27 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
             if (!source || source->isUndef(VarType::Current) || !source->getElementSetNames().empty() ||
                 store.hasVariable(gradient, meshes[i]->getName()) || !store.hasVariableObject(gradient))
                 return;
-            sources[i][static_cast<size_t>(index)] = &source->getFloatValues();
+            sources[i][static_cast<size_t>(index)] = source;
         }
     GradientSides::forgetThoseOfGoneMeshes();
-    GradientJoints joints(meshes, *results, vector);
-    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
-    for (const auto& [index, component] : components) {
-        const auto c = static_cast<size_t>(index);
-        std::vector<const FloatYOLVector*> values;
-        for (const Components& ofMesh : sources)
-            values.push_back(ofMesh[c]);
-        extendTogether(values, meshes, joints, gradients[c]);
-        storeTogether(gradientOf(component), meshes, {std::move(gradients[c])}, *results);
+    auto gradients = calculateThreeFrom(VarType::Current, vector, sources, meshes, *results);
+    for (const auto& [index, component] : components)
+        for (const DomainGeometry* each : meshes)
+            each->getKept<ShownOnWalls>().erase(component);
+    if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
+        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, vector, sources, meshes, *results);
+        for (const auto& [index, component] : components)
+            for (size_t c = size_t(index), i = 0; i < meshes.size(); ++i)
+                takeOnWalls(component, ofWalls[c][i], gradients[c][i], *meshes[i], *results);
     }
+    for (const auto& [index, component] : components)
+        storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
+}
+
+void GradientGenerator::takeShownOnWalls(const std::string& variable, const DomainGeometry& mesh,
+                                         TripletYOLVector& slopes) {
+    for (const auto& [node, slope] : mesh.getKept<ShownOnWalls>()[variable])
+        slopes[size_t(node)] = slope;
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

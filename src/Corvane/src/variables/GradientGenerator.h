@@ -1,10 +1,13 @@
 #pragma once
 
 #include "Corvane/src/formulas/VariableGenerator.h"
+#include "yol/DataHandling/TripletYOLVector.h"
 
 #include <map>
 
 namespace yol {
+
+class DomainGeometry;
 
 // Makes "Pressure.Gradient", its components "Pressure.Gradient X" …, and user variables whose recipe is a gradient.
 class GradientGenerator : public VariableGenerator {
@@ -20,6 +23,9 @@ class GradientGenerator : public VariableGenerator {
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);
     // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
     static void prepareComponents(const std::string& vector, const std::string& domain);
+    // Gives the nodes on walls the slopes that follow from what is shown, where its gradient has those of the walls'
+    // own values. A steep slope that is a little off would look like a vortex.
+    static void takeShownOnWalls(const std::string& variable, const DomainGeometry& mesh, TripletYOLVector& slopes);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
     static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
 };

@@ -218,6 +218,18 @@ bool lacksParticleDensity(const std::string& fluid, const std::string& density, 
     return results && results->getPhaseType(fluid) == "PARTICLE";
 }
 
+// Nor is that of one fluid among others the mixture's: of air over water it is a thousandth.
+bool isDensityOfMixture(const std::string& fluid, const std::string& density, const std::string& domain) {
+    return !fluid.empty() && density == "Density" && DataStorage::instance()->getPhases(fluids, domain).size() > 1;
+}
+
+void warnOfMissingDensity(const std::string& fluid, const std::string& domain) {
+    if (WarningsOnce::isNew("density: " + fluid + domain))
+        warn(UserMsg("The mass flow of '%1' can't be worked out: '%1.Density' isn't in the results, and 'Density' is "
+                     "that of all fluids together.")
+                 .arg(fluid));
+}
+
 bool hasValuesOnFaces(Geometry& geometry, const std::string& name) {
     const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
     return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
@@ -264,6 +276,11 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
         lacksFluid(wanted.fluid, domain) || isSolid(domain))
         return nullptr;
+    const bool isWall = isWallSurface(geometry); // nothing flows through it
+    if (!isWall && isDensityOfMixture(wanted.fluid, names.density, domain)) {
+        warnOfMissingDensity(wanted.fluid, domain);
+        return nullptr;
+    }
     warnOfSlip(wanted.fluid, names, domain);
 
     const bool isOnFaces =
@@ -271,7 +288,6 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const VarLocation place = isOnFaces ? VarLocation::Face : wanted.location;
     const TripletYOLVector& areas =
         place == VarLocation::Face ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors();
-    const bool isWall = isWallSurface(geometry); // nothing flows through it
     FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
     if (!isWall) {
         const TripletYOLVector between =

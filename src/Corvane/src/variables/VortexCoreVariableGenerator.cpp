@@ -204,14 +204,19 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
 
     const size_t size = mesh->getVertices().size();
     const TripletYOLVector& speeds = velocity->getTripletValues();
-    const TripletYOLVector* const slopes[] = {&gradients[0]->getTripletValues(), &gradients[1]->getTripletValues(),
-                                              &gradients[2]->getTripletValues()};
-    if (speeds.size() != size || slopes[0]->size() != size || slopes[1]->size() != size || slopes[2]->size() != size)
+    const bool isVorticity = std::string_view(measure->name) == "Curl"; // on a wall it tells the friction
+    TripletYOLVector slopes[3];
+    for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(velocityName)) {
+        slopes[index] = gradients[index]->getTripletValues();
+        if (const auto* own = dynamic_cast<const DomainGeometry*>(mesh); own && !isVorticity)
+            GradientGenerator::takeShownOnWalls(component, *own, slopes[index]);
+    }
+    if (speeds.size() != size || slopes[0].size() != size || slopes[1].size() != size || slopes[2].size() != size)
         throw data::notFound(UserMsg("Cannot create vortex core variable,as %1 data is not available for all "
                                      "components of %2")
                                  .arg(Variable::getVarTypeName(velocity->getGlobalType()))
                                  .arg(name));
-    const TensorEigenizer tensor(size, *slopes[0], *slopes[1], *slopes[2]);
+    const TensorEigenizer tensor(size, slopes[0], slopes[1], slopes[2]);
     if (isEigenvalue) {
         FloatYOLVectorConcrete swirl(size), real(size);
         tensor.getSwirlStrength(swirl, real);

@@ -180,8 +180,10 @@ std::optional<QPointF> HeldClick::findPlace() const {
 }
 
 bool HeldClick::carryOut() const {
-    if (isGivenUp_)
+    if (isGivenUp_) {
+        giveFocusByClick(widget_);
         return true;
+    }
     if (!widget_ || !widget_->isVisible() || !widget_->isEnabled())
         return false;
     const std::optional<QPointF> place = findPlace();

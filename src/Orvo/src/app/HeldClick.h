@@ -21,8 +21,9 @@ class HeldClick {
     bool isSameAs(const HeldClick& other) const;
     bool isToggle() const; // a second one takes it back
 
-    void giveUp() { isGivenUp_ = true; } // it only takes its moves and its release
-    bool carryOut() const;               // false: what it was meant for is gone
+    void giveUp() { isGivenUp_ = true; } // it only takes its moves and its release, and gives the focus
+    bool isGivenUp() const { return isGivenUp_; }
+    bool carryOut() const; // false: what it was meant for is gone
 
   private:
     std::optional<QPointF> findPlace() const;

@@ -111,6 +111,10 @@ bool isForWindow(const QKeyEvent& key) {
 }
 
 constexpr auto isClick = [](const auto& input) { return std::holds_alternative<HeldClick>(input); };
+constexpr auto isGivenUp = [](const auto& input) {
+    const auto* click = std::get_if<HeldClick>(&input);
+    return click && click->isGivenUp();
+};
 
 } // namespace
 
@@ -145,7 +149,8 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
             event->accept(); // so that no shortcut takes the key
             return true;
         }
-        if (widget && isOtherInput(*event) && ConfigStore::instance()->isProcessing() && isHeldBack(*widget, false))
+        if (widget && isOtherInput(*event) && ConfigStore::instance()->isProcessing() && !isActive(*widget) &&
+            !isMessage(widget->window()))
             return true;
     }
     if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType())
@@ -174,8 +179,13 @@ bool InputLock::takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWi
         holdClick(click);
     else if (isListOfCompletions(widget))
         clickBeside(widget, event);
-    else
+    else {
         last_ = click;
+        if (hasInput()) { // the widget has its click, but the keys after it wait with all others
+            click.giveUp();
+            hold(click);
+        }
+    }
     lastKey_ = {};
     return isPressHeld_;
 }
@@ -271,10 +281,11 @@ bool InputLock::isActive(const QWidget& widget) const {
            });
 }
 
+// The 3-D view takes text at once only while nothing waits: else it may be for the field that was clicked before it.
 bool InputLock::isHeldBack(const QWidget& widget, bool isCommand) const {
-    return !isMessage(widget.window()) && (!isActive(widget) || isCommand) &&
-           ((isCommand ? isEngineAwaited() : isTaking_ || ConfigStore::instance()->isProcessing()) ||
-            command_ != Command::none || (!held_.empty() && !isBehindDialog()));
+    const bool waitsForEngine =
+        isCommand ? isEngineAwaited() : ConfigStore::instance()->isProcessing() && !isActive(widget);
+    return !isMessage(widget.window()) && (waitsForEngine || isTaking_ || command_ != Command::none || hasInput());
 }
 
 // Whoever types text into a message hasn't seen it yet. Nor does he answer a question with a Return that ends such
@@ -308,7 +319,7 @@ bool InputLock::isBehindDialog() const {
     if (!dialog || held_.empty())
         return false;
     const auto* click = std::get_if<HeldClick>(&held_.front());
-    return click ? click->widget() && click->widget()->window() != dialog : isMessage(dialog);
+    return click ? !click->isGivenUp() && click->widget() && click->widget()->window() != dialog : isMessage(dialog);
 }
 
 void InputLock::hold(HeldInput input) {
@@ -319,7 +330,8 @@ void InputLock::hold(HeldInput input) {
 
 // Who sees no answer clicks again. That must not take back what the first click does.
 void InputLock::holdClick(HeldClick click) {
-    const auto* before = held_.empty() ? nullptr : std::get_if<HeldClick>(&held_.back());
+    const auto last = std::ranges::find_if_not(held_.rbegin(), held_.rend(), isGivenUp);
+    const auto* before = last == held_.rend() ? nullptr : std::get_if<HeldClick>(&*last);
     if (before && click.isToggle() && click.isSameAs(*before))
         click.giveUp();
     hold(std::move(click));
@@ -336,9 +348,11 @@ void InputLock::forgetCommands() {
 
 // Up to the next click. What they were meant for doesn't come.
 void InputLock::dropKeys() {
-    const auto click = std::ranges::find_if(held_, isClick);
-    if (click == held_.end() && !held_.empty())
-        lastKey_ = {std::get<HeldKey>(held_.back()).key, std::get<HeldKey>(held_.back()).time, Fate::dropped};
+    const auto click =
+        std::ranges::find_if(held_, [](const HeldInput& input) { return isClick(input) && !isGivenUp(input); });
+    const auto* last = held_.empty() ? nullptr : std::get_if<HeldKey>(&held_.back());
+    if (click == held_.end() && last)
+        lastKey_ = {last->key, last->time, Fate::dropped};
     held_.erase(held_.begin(), click);
 }
 
@@ -363,8 +377,8 @@ void InputLock::carryOut() {
         return;
     const auto* click = std::get_if<HeldClick>(&held_.front());
     const bool isInFront = QApplication::activeModalWidget() || QApplication::activePopupWidget();
-    if (click && isInFront && last_ && click->isSameAs(*last_))
-        held_.pop_front(); // what it was to open is there
+    if (click && isInFront && (click->isGivenUp() || (last_ && click->isSameAs(*last_))))
+        held_.pop_front(); // what it was to open is there, or has come before it
     else if (isBehindDialog() || isDialogComing())
         return;
     else

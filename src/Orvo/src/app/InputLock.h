@@ -17,8 +17,9 @@
 // the click before them has lost its aim, all of them are dropped. What is typed into a message with a single answer is
 // for the window behind it, but not for the 3-D view: there, letters are commands.
 //
-// Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
-// and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
+// Message boxes, the 3-D view and the widgets that are kept active take part at any time: the scene turns while clicks
+// wait. What is typed into them waits for those clicks all the same, as it may be meant for what they open or enter.
+// Escape interrupts the engine, and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
 class InputLock : public QObject {

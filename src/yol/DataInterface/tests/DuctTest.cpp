@@ -1,5 +1,6 @@
 #include "io/samples/Cases.h"
 #include "SampleFixture.h"
+#include "yol/DataHandling/SetNames.h"
 
 namespace yol {
 namespace {
@@ -230,12 +231,9 @@ TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
         }
     }
 
-    const std::vector<std::string> names = duct->getBoundaryFaceSetTypes(outlet);
-    ASSERT_FALSE(names.empty());
     values = duct->readFaceVariable("Pressure", domain).sets;
-    for (const std::string& name : names)
-        for (const float value : values.at(name))
-            EXPECT_FLOAT_EQ(value, 120);
+    for (const float value : values.at(faceSetName(outlet, "QUAD")))
+        EXPECT_FLOAT_EQ(value, 120);
 }
 
 } // namespace

@@ -83,12 +83,12 @@ TEST_F(SurfaceOpsTest, BandsCoverTheSurfaceOnce) {
     const auto values = valuesOf(plane, [](const Triplet& p) { return std::sin(40 * p.x()) * std::cos(31 * p.y()); });
     const std::vector<float> levels{-0.6f, -0.1f, 0, 0.4f, 0.9f};
     std::vector<int> bandOfFace, levelOfSegment;
-    const auto bands = SurfaceOps::bands(plane, values, levels, {-1, 1}, bandOfFace);
+    const auto bands = SurfaceOps::bands(plane, values, levels, bandOfFace);
     ASSERT_EQ(bandOfFace.size(), size_t(bands->getNumFaces()));
     EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5);
     EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), (std::set<int>{0, 1, 2, 3, 4, 5}));
     expectValuesFromDomain(*bands, box.geometry);
-    const auto lines = SurfaceOps::levelLines(plane, values, levels, {-1, 1}, levelOfSegment);
+    const auto lines = SurfaceOps::levelLines(plane, values, levels, levelOfSegment);
     EXPECT_EQ(levelOfSegment.size() * 2, lines->getLines().size());
     EXPECT_GT(totalLength(*lines), 5);
 }
@@ -162,7 +162,7 @@ TEST_F(SurfaceOpsTest, AFaceOnALevelBelongsToTheBandAboveButForTheLast) {
     const auto flat = valuesOf(plane, [](const Triplet&) { return 1; });
     for (const auto& [levels, band] : {std::pair(std::vector<float>{0, 1, 2}, 2), {{0, 0.5f, 1}, 2}, {{1}, 1}}) {
         std::vector<int> bandOfFace;
-        const auto bands = SurfaceOps::bands(plane, flat, levels, {1, 1}, bandOfFace);
+        const auto bands = SurfaceOps::bands(plane, flat, levels, bandOfFace);
         EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), std::set<int>{band}) << levels.back();
         EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5) << levels.back();
     }
@@ -186,8 +186,8 @@ TEST(LevelLines, OfContoursRunWhereTheBandsChange) {
     const auto valley = [](float x) { return std::fabs(x - 0.5); };
     const Case cases[] = {
         {"before a shock", before, {-0.4f, -0.25f, 0}, 2},
-        {"before a shock, with more levels", before, {-0.25f, 0, 0.25f}, 1},
-        {"before a shock, this level alone", before, {0}, 0},
+        {"before a shock, with more levels", before, {-0.25f, 0, 0.25f}, 2}, // the colour changes there
+        {"of two materials", [](float x) { return x < 0.5f ? 1. : 2.; }, {1, 2, 3}, 1},
         {"around a sheet", around, {0, 0.25f}, 1},
         {"around a sheet, with more levels", around, {-1, 0, 0.25f}, 1},
         {"between less and more", between, {-0.1f, 0, 0.1f}, 3},
@@ -197,9 +197,8 @@ TEST(LevelLines, OfContoursRunWhereTheBandsChange) {
     };
     for (const Case& c : cases) {
         const auto values = valuesOf(plane, [&](const Triplet& p) { return c.value(p.x()); });
-        const ValueSummary summary = summarise(values);
         std::vector<int> levelOfSegment;
-        const auto lines = SurfaceOps::levelLines(plane, values, c.levels, {summary.min, summary.max}, levelOfSegment);
+        const auto lines = SurfaceOps::levelLines(plane, values, c.levels, levelOfSegment);
         EXPECT_NEAR(totalLength(*lines), c.length, 1e-4) << c.name;
     }
 }

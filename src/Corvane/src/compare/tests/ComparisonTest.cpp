@@ -2274,6 +2274,26 @@ TEST_F(Comparison, TheEndKeepsWhatTheUserHasChangedMeanwhile) {
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
 }
 
+// View 1 begins with a plane and its legend, View 2 with neither.
+TEST_F(Comparison, WhatIsShownMeanwhileStaysWithItsLegend) {
+    compareDucts();
+    set("Mode Is Active = Off");
+    run(cut + std::string("CONTOUR:Bands\n Location List = Cut\n Colour Variable = Pressure\nEND\n"
+                          "VIEWPORT MANAGER:\n Viewport Layout = Vertical Split\n Viewport 1 View = View 1\n"
+                          " Viewport 2 View = View 2\nEND\n> show Cut, view=View 1\n> autolegend plot=Cut\n"));
+    const std::string legend = "/DEFAULT LEGEND:Default Legend View 2";
+    set("Mode Is Active = On");
+    EXPECT_TRUE(isShown(legend, 2));
+    run("> hide Wireframe\n");
+    set("Mode Is Active = Off");
+    EXPECT_FALSE(isShown("/PLANE:Cut", 2) || isShown(legend, 2));
+
+    set("Mode Is Active = On");
+    run("> hide Cut\n> show Bands\n");
+    set("Mode Is Active = Off");
+    EXPECT_TRUE(isShown("/CONTOUR:Bands", 2) && isShown(legend, 2));
+}
+
 TEST_F(Comparison, WhatFollowsInTheSameTextIsDoneAfterIt) {
     compareDucts();
     for (const char* change : {"Mode Is Active = Off", "Mode Is Active = On", "Case Name 2 = Case gone"}) {

@@ -1,4 +1,5 @@
 #include "Corvane/src/exchange/tests/ExportFixture.h"
+#include "Corvane/src/loading/tests/HotWall.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
@@ -1482,4 +1483,23 @@ TEST_F(LoadsOnOwnSides, AnEdgeHasTheLoadsOfBothSides) {
         EXPECT_NEAR(std::abs(evaluate("force_y()@Model")), 400, 0.01) << results.name;
         EXPECT_NEAR(evaluate("areaAve(Temperature)@Model"), 350, 0.01) << results.name;
     }
+}
+
+// Not the mean of half a cell beside it, which is shown, unless the user asks for that. 1 kW/m^2 flow into air of 300
+// K.
+TEST_F(LoadsOnOwnSides, AreThoseOfTheWallItself) {
+    writeHotWall(folder + "wall.res");
+    run("> load filename=" + folder + "wall.res\n" +
+        "USER SCALAR VARIABLE: Wall Adjacent Temperature\n  Expression = 300 [K]\nEND\n"
+        "USER SCALAR VARIABLE: Wall Heat Transfer Coefficient\n"
+        "  Expression = 1000 [W m^-2] / (Temperature - Wall Adjacent Temperature)\nEND\n");
+    importModel("Low X", 2, 2, [](int i, int j) { return Place{0, double(i), double(j)}; });
+    EXPECT_CONTAINS(write("VORYN Export Data = Node Temperature"), ",1,temp,400");
+    EXPECT_CONTAINS(write("Export Variable Type = Conservative"), ",1,temp,387.5");
+    run("EXPORT:\n  Export Variable Type = Current\nEND\n");
+    EXPECT_NEAR(writeLoads("Element Heat Flux").at(1), 1000, 0.1);
+    EXPECT_CONTAINS(write("VORYN Export Data = Element Convection"), "sfe,1,1,conv,1,10\n");
+    EXPECT_CONTAINS(write("Export Type = External Data\nLocation = Low X\nPrecision = 2\n"
+                          "External Export Data = Temperature, HTC and Wall Adjacent Temperature"),
+                    ", 4.00e+02, 1.00e+01, 3.00e+02\n");
 }

@@ -767,7 +767,13 @@ TEST_F(CgnsWriters, TellWithWhatAFluidComesIn) {
                                 .pressure = [](double x, double, double) { return x < 1 ? 330 : 390; },
                                 .steps = steps}
                           .makeZones();
-        for (Node& part : parts[0].children)
+        Reals velocity; // in below, and out again above
+        for (int cell = 0; cell < 6 * 2 * 2; ++cell)
+            velocity.push_back(cell / 6 % 2 == 0 ? 2 : -1);
+        for (Node& part : parts[0].children) {
+            if (part.label == "FlowSolution_t")
+                for (const char* component : {"VelocityX", "VelocityY", "VelocityZ"})
+                    part.children.push_back(array(component, component[8] == 'X' ? velocity : Reals(24, 0)));
             for (Node& child : part.children) {
                 if (child.name == "Pressure")
                     child.name = "Temperature";
@@ -779,13 +785,15 @@ TEST_F(CgnsWriters, TellWithWhatAFluidComesIn) {
                                               {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{300})}}}});
                 }
             }
+        }
         if (steps > 1)
             parts.insert(parts.begin(),
                          {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{0, 1})}});
         open({base("Base", 3, parts)});
         run("> load timestep=1\n");
-        EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), steps == 1 ? 315 : 330, 1e-3);
         EXPECT_NEAR(evaluate("minVal(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
+        EXPECT_NEAR(evaluate("maxVal(Temperature)@Low X"), 330, 1e-3);
     }
 }
 

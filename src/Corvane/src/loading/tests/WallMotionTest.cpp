@@ -173,6 +173,39 @@ TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
         }
 }
 
+// In a flow in two dimensions, whose sides may be typed as walls, nothing comes to rest there.
+TEST_F(WallMotion, IsNotLookedForAtTheSidesOfASingleLayer) {
+    constexpr int steps = 4, length = 8;
+    const auto phaseAt = [](double y, int step) { return 0.6 * step + 0.2 * y; };
+    Nodes zones = BlockGrid{.blocks = {1, 2, 1}, .cells = {length, length, 1}, .steps = steps}.makeZones();
+    for (size_t block = 0; block < zones.size(); ++block)
+        for (int step = 0; Node & part : zones[block].children) {
+            for (Node& side : part.children)
+                if (side.label == "BC_t" && !side.name.ends_with("Z"))
+                    side.data = "BCFarfield";
+            if (part.label == "FlowSolution_t") {
+                Reals speeds; // of waves between layers
+                for (int cell = 0; cell < length * length; ++cell)
+                    speeds.push_back(0.5 + std::cos(phaseAt(cell / length + 0.5 + double(length * block), step)));
+                part.children = {location("CellCenter"), array("VelocityX", speeds),
+                                 array("VelocityY", Reals(speeds.size())), array("VelocityZ", Reals(speeds.size()))};
+                ++step;
+            }
+        }
+    zones.insert(zones.begin(),
+                 {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{0, 1, 2, 3})}});
+    open({base("Base", 3, zones)});
+    for (int step = 0; step < steps; ++step) {
+        run("> load timestep=" + std::to_string(step + 1) + "\n");
+        for (const int block : {0, 1}) {
+            const double above = phaseAt(length * (block + 1), step), below = phaseAt(length * block, step);
+            EXPECT_NEAR(evaluate("volumeAve(Velocity.Curl Z)@Block " + std::to_string(block + 1)),
+                        (std::cos(below) - std::cos(above)) / length, 0.02)
+                << step;
+        }
+    }
+}
+
 // At single moments a wall at rest looks as if it moved, where thick cells hide how the flow comes to rest on it.
 TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
     using Wave = std::function<double(double phase)>;

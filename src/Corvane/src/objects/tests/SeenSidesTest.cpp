@@ -51,7 +51,7 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
         for (size_t i = 0; i < values.size(); ++i)
             values[i] = c.surface->getVertices()[i].x();
         std::vector<int> levels;
-        const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, {}, levels);
+        const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
         const std::vector<SeenSide> sides = SeenSides(c.shown).find(*lines);
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
         for (const SeenSide& side : sides) { // out of which the faces of a flow look

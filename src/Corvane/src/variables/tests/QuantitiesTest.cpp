@@ -1,5 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/Variables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -306,6 +308,47 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
            {"areaAve(Heat Flux)@Wall Side", 500, "kg s^-3"}});
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     check(flows);
+}
+
+// Air over water with one velocity, and water alone. The file has no density but that of all that flows.
+static std::string writeFluidsOfOneDensity(const std::string& file, int64_t) {
+    using namespace resultswriter;
+    Model model;
+    model.phases = {{"Water"}, {"Air"}};
+    for (const std::string name : {"Open", "Full"}) {
+        BlockMesh cube;
+        cube.position = [](double x, double y, double z) { return Position{x, y, z}; };
+        cube.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + (side == BlockMesh::iLow ? " begin" : side == BlockMesh::iHigh ? " end" : " sides");
+        };
+        model.zones.push_back(cube.makeZone(name, {name}));
+        model.boundaries.push_back({name + " In", name, "INLET", {name + " begin"}});
+        model.boundaries.push_back({name + " Out", name, "OUTLET", {name + " end"}});
+        model.boundaries.push_back({name + " Walls", name, "WALL", {name + " sides"}});
+    }
+    model.zones[0].phases = {1, 2};
+    model.zones[1].phases = {1};
+    ResultsWriter results(file, std::move(model));
+    results.addTimestep({1});
+    for (const auto& [name, density] : {std::pair("Open", 501.f), std::pair("Full", 1000.f)}) {
+        results.writeConstant(variables::velocity, results.zone(name), 1, {2, 0, 0});
+        results.writeConstant(variables::density, results.zone(name), 1, {density});
+    }
+    for (const char* name : {"Water.Volume Fraction", "Air.Volume Fraction"})
+        results.writeConstant({{name, 1, "Volume Fraction", {}}}, results.zone("Open"), 1, {0.5});
+    results.close();
+    return "";
+}
+
+TEST_F(Quantities, OfOneFluidAmongOthersNeedItsOwnDensity) {
+    load("fluids.res", writeFluidsOfOneDensity);
+    check({{"massFlow()@Open In", 1002, "kg s^-1"},
+           {"Water.massFlow()@Full In", 2000, "kg s^-1"},
+           {"Air.massFlow()@Open Walls", 0, "kg s^-1"}});
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+    EXPECT_FALSE(isDefined(float(evaluate("Air.massFlow()@Open In"))));
+    ASSERT_FALSE(warnings.empty());
+    EXPECT_NE(warnings.front().find("'Air.Density' isn't in the results"), std::string::npos) << warnings.front();
 }
 
 TEST_F(Quantities, FlowsThroughCutsAreApproximatedWhereTheFileHasNone) {

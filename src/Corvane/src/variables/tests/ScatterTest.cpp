@@ -1,8 +1,13 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/BlockMesh.h"
+#include "io/samples/ElementFaces.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/Variables.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 using namespace yol;
+using resultswriter::BlockMesh;
+using resultswriter::Position;
 
 // Pressure is linear along the duct. The faces of inlet and outlet tell it exactly, but for their rims, where the walls
 // count.
@@ -77,4 +82,121 @@ TEST_F(EngineFixture, OneOfTwoDomainsNeedsNoNeighbour) {
     run("DATA READER:\n  Domains to Load = Front\nEND\n");
     load("half.res", resultswriter::writeHalfDuct, "", 64);
     EXPECT_NEAR(evaluate("volumeAve(Pressure)@Front"), 105, 1e-3);
+}
+
+namespace {
+
+// In the middle of each element and of each face, but for those of one surface.
+void writeAtMiddles(resultswriter::ResultsWriter& results, const resultswriter::Variable& variable, size_t number,
+                    const std::string& without, const std::function<double(const Position&)>& formula) {
+    const resultswriter::Zone& zone = results.model().zones[number];
+    const resultswriter::ElementFinder finder(zone);
+    std::vector<float> values;
+    const auto add = [&](const auto& vertices) {
+        Position middle{};
+        for (const int32_t vertex : vertices)
+            for (size_t c = 0; c < 3; ++c)
+                middle[c] += zone.vertices[size_t(vertex) - 1][c] / double(vertices.size());
+        values.push_back(float(formula(middle)));
+    };
+    int32_t element = 0;
+    for (size_t set = 0; set < zone.elementSets.size(); ++set, values.clear()) {
+        for (int32_t i = 0; i < zone.elementSets[set].size(); ++i)
+            add(finder.element(++element).vertices);
+        results.writeValues(variable, number, "ES" + std::to_string(set + 1), 1, values);
+    }
+    for (size_t i = 0; i < zone.surfaces.size(); ++i, values.clear())
+        if (zone.surfaces[i].name != without) {
+            for (const resultswriter::Surface::Face& face : zone.surfaces[i].faces)
+                add(finder.faceVertices(face));
+            results.writeValues(variable, number, "FS" + std::to_string(i + 1), 1, values);
+        }
+}
+
+// A cube of 1 m. The faces of each region are triangles and quadrilaterals.
+std::string writeTank(const std::string& file, int64_t regions) {
+    static const std::vector<std::string> ends{"ends"}, both{"ends", "sides"};
+    BlockMesh cube;
+    cube.cells = {4, 2, 3};
+    cube.position = [](double x, double y, double z) { return Position{x, y, z}; };
+    cube.cut = [](int i) { return i < 2 ? BlockMesh::Cut::prisms : BlockMesh::Cut::hexahedra; };
+    cube.surface = [=](BlockMesh::Side side, int, int, int) {
+        return regions == 1 || side % 2 == 0 ? both.front() : both.back();
+    };
+    resultswriter::Model model;
+    model.zones = {cube.makeZone("Tank", {"cells"})};
+    model.boundaries = {{"Walls", "Tank", "WALL", regions == 1 ? ends : both}};
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({1});
+    writeAtMiddles(results, resultswriter::variables::pressure, 0, "",
+                   [](const Position& p) { return p[0] + 10 * p[1] + 100 * p[2]; });
+    results.close();
+    return "Pressure = x + 10 y + 100 z Pa in elements and on faces.\n";
+}
+
+constexpr double heat = 16000; // W/m^2, through copper into what lies behind it
+
+// 0.1 m of each, with a cross-section of 0.01 m^2. Nothing stands on the faces of their joint.
+std::string writeBar(const std::string& file, int64_t isBesideFluid) {
+    resultswriter::Model model;
+    model.phases = {
+        {"Oil"}, {"Copper", resultswriter::Phase::Kind::solid}, {"Steel", resultswriter::Phase::Kind::solid}};
+    for (const int part : {0, 1}) {
+        const std::string name = part == 0 ? "Hot" : "Cold";
+        BlockMesh block;
+        block.cells = {part == 0 ? 3 : 5, 2, 2};
+        block.position = [=](double x, double y, double z) { return Position{0.1 * (x + part), 0.1 * y, 0.1 * z}; };
+        block.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + (side == (part == 0 ? BlockMesh::iHigh : BlockMesh::iLow) ? " joint" : " skin");
+        };
+        model.zones.push_back(block.makeZone(name, {name}));
+        model.zones.back().type = part == 1 && isBesideFluid ? "Fluid" : "Solid";
+        model.zones.back().phases = {part == 0 ? 2 : isBesideFluid ? 1 : 3};
+        model.boundaries.push_back({name + " Skin", name, "WALL", {name + " skin"}});
+        model.boundaries.push_back({name + " Side", name, "INTERFACE", {name + " joint"}});
+    }
+    model.interfaces = {{"Joint", "Hot Side", "Cold Side"}};
+    model.interfaces[0].isMatched = true;
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({1});
+    const resultswriter::Variable conducting{{"Thermal Conductivity", 1, "Thermal Conductivity", {1, 1, -3, -1}}};
+    for (const std::string name : {"Hot", "Cold"}) {
+        const size_t zone = results.zone(name);
+        const double conductivity = name == "Hot" ? 400 : 16;
+        writeAtMiddles(results, resultswriter::variables::temperature, zone, name + " joint",
+                       [&](const Position& p) { return 400 - heat * (p[0] - 0.1) / conductivity; });
+        writeAtMiddles(results, conducting, zone, name + " joint", [&](const Position&) { return conductivity; });
+    }
+    results.close();
+    return "160 W flow along x. The joint at x = 0.1 m has 400 K.\n";
+}
+
+} // namespace
+
+TEST_F(EngineFixture, FacesOfABoundaryHaveTheirOwnValuesWhateverItConsistsOf) {
+    for (const int regions : {1, 2}) {
+        load("tank.res", writeTank, "", regions);
+        EXPECT_NEAR(evaluate("areaInt(Pressure * Normal X)@Walls"), 1, 1e-3) << regions;
+        EXPECT_NEAR(evaluate("areaInt(Pressure * Normal Y)@Walls"), 10, 1e-3) << regions;
+        EXPECT_NEAR(evaluate("areaInt(Pressure * Normal Z)@Walls"), 100, 1e-3) << regions;
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// Each side of the joint has its own conductivity and slope, and both have one temperature.
+TEST_F(EngineFixture, AsMuchHeatLeavesASolidAsComesIntoItsNeighbour) {
+    for (const bool isBesideFluid : {false, true}) {
+        load("bar.res", writeBar, "", isBesideFluid);
+        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature\nEND\n"
+            "PLANE:Before\n Option = YZ Plane\n X = 0.099 [m]\nEND\nPLANE:Behind\n Option = YZ Plane\n X = 0.101 "
+            "[m]\nEND\n");
+        for (const std::string place : {"Hot Side", "Cold Side", "Before", "Behind"})
+            EXPECT_NEAR(evaluate("areaInt(-Thermal Conductivity * Slope X)@" + place), 0.01 * heat, 0.1)
+                << place << isBesideFluid;
+        for (const std::string place : {"Hot Side", "Cold Side"})
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@" + place), 400, 0.3) << place << isBesideFluid;
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }

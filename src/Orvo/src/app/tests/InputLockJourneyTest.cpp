@@ -79,6 +79,19 @@ class HastyUser : public User {
         return *this;
     }
 
+    QWidget* view() {
+        const auto widgets = window().findChildren<QWidget*>();
+        return *std::ranges::find_if(widgets, [](const QWidget* each) { return each->inherits("QOpenGLWidget"); });
+    }
+    HastyUser& turnScene() {
+        return post([this] {
+            QWindow* const front = window().windowHandle();
+            const QPoint from = view()->mapTo(&window(), view()->rect().center());
+            QTest::mousePress(front, Qt::LeftButton, {}, from);
+            QTest::mouseMove(front, from + QPoint(40, 0));
+            QTest::mouseRelease(front, Qt::LeftButton, {}, from + QPoint(40, 0));
+        });
+    }
     QTreeWidget* outline() { return window().findChild<QTreeWidget*>("Outline Selector"); }
     QWidget* field(const QString& label) {
         type(label, read(label));
@@ -194,8 +207,7 @@ TEST(InputLock, AMessageWaitsUntilTheLettersEnd) {
 
 TEST(InputLock, AMessageLeavesNoCommandsForTheView) {
     HastyUser user("duct");
-    const auto widgets = user.visible<QWidget>();
-    (*std::ranges::find_if(widgets, [](const QWidget* each) { return each->inherits("QOpenGLWidget"); }))->setFocus();
+    user.view()->setFocus();
     user.press(Qt::Key_Z, Qt::ControlModifier).waitUntil([&] { return !user.box().isEmpty(); }, "the message");
     user.withoutWaiting([&] { user.write("pump"); }); // "p" prints the view
     user.User::press("OK").perform([] {});
@@ -216,6 +228,40 @@ TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
     EXPECT_FALSE(user.isTicked("Wireframe"));
     EXPECT_EQ(user.value("/PLANE:Cut", "X"), "0.25 [m]");
     EXPECT_EQ(user.box(), "");
+}
+
+TEST(InputLock, TheSceneTurnsAtOnceAndTheFieldThatIsClickedNextGetsWhatIsTyped) {
+    HastyUser user("duct");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .choose("Method", "YZ Plane")
+        .type("X", "1")
+        .User::press("Apply");
+    QWidget* field = user.field("X");
+    const QImage before = user.picture();
+    user.whileTheEngineStands([&] {
+        engine().sendZAQ("PLANE: B\nEND\n");
+        user.turnScene();
+        const QImage turned = user.picture();
+        EXPECT_GT(difference(before, turned), 0);
+        user.write("r"); // resets the view
+        EXPECT_GT(difference(turned, user.picture()), 0) << "nothing waits before the key";
+        user.click(field).press(Qt::Key_A, Qt::ControlModifier).write("0.25").press(Qt::Key_Tab);
+        user.click(field).press(Qt::Key_End).write("5\n").turnScene().write("7");
+    });
+    EXPECT_EQ(user.value("/PLANE:Cut", "X"), "0.255 [m]");
+    EXPECT_EQ(user.read("X"), "0.255") << "the last key was for the view";
+    EXPECT_EQ(QApplication::focusWidget(), user.view());
+}
+
+TEST(InputLock, ANameIsNoCommandForTheViewThatHasTheKeyboard) {
+    HastyUser user("duct");
+    user.click(user.view());
+    user.whileTheEngineStands([&] {
+        engine().sendZAQ("PLANE: B\nEND\n");
+        user.clickTool("Streamline").turnScene().write("Sums by city\n");
+    });
+    EXPECT_TRUE(user.sees("Sums by city"));
 }
 
 TEST(InputLock, UndoAfterAValueUndoesItsApplyAndBeforeThatTheTyping) {
