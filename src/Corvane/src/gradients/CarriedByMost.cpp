@@ -27,8 +27,10 @@ static CarriedByMost findMiddle(const std::vector<CarriedByMost::Cell>& cells, s
 
 // Where the flow is fast, or turns, the cells tell far less exactly what it carries than what spreads between them: few
 // of them would decide the least squares. The middle one, by what spreads, is near what most of them tell. The solver's
-// scheme leaves the least of all. Where that is no less than if the flow carried nothing, the cells are too thick.
+// scheme leaves the least of all. Where that is hardly less than if the flow carried nothing, the cells are too thick,
+// or something else warms them.
 std::optional<CarriedByMost> CarriedByMost::find(const std::vector<Cell>& cells) {
+    constexpr double hardlyLess = 0.75;
     double all = 0;
     for (const Cell& cell : cells)
         all += std::abs(cell.gain);
@@ -39,7 +41,7 @@ std::optional<CarriedByMost> CarriedByMost::find(const std::vector<Cell>& cells)
     });
     std::optional<CarriedByMost> best;
     for (const CarriedByMost& one : found)
-        if (one.ratio > 0 && one.left < (best ? best->left : 1))
+        if (one.ratio > 0 && one.left < (best ? best->left : hardlyLess))
             best = one;
     return best;
 }

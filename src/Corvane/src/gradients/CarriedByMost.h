@@ -27,7 +27,7 @@ struct CarriedByMost {
     size_t scheme;
     double left; // the part of all gains that this doesn't tell
 
-    // None where the cells are too thick for the layers of the flow.
+    // None where that tells little, as in cells too thick for the layers of the flow.
     static std::optional<CarriedByMost> find(const std::vector<Cell>& cells);
 };
 

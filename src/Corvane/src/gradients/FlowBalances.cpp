@@ -48,7 +48,6 @@ class FlowBalances {
     std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
                                               const TripletYOLVector& expected,
                                               std::vector<GuessedHeat>& guessed) const {
-        constexpr double nearlyAlike = 0.3;
         constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(mesh);
         const EnteringFlow entering(flow_, mesh, passed);
@@ -76,6 +75,8 @@ class FlowBalances {
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     using ByScheme = CarriedByMost::ByScheme;
+    static constexpr double nearlyAlike = 0.3; // what may be left over where places tell nearly the same
+    static constexpr size_t betweenCells = 1;  // by which scheme what passes a face is so
     struct Carried {
         FlowSources sources;
         size_t scheme = 0; // where the cells don't tell what is made
@@ -189,19 +190,27 @@ class FlowBalances {
         const auto isKnown = [&](const CarriedByMost::Cell& cell) {
             return cell.gain != 0 && std::ranges::none_of(cell.carried, [](double one) { return std::isnan(one); });
         };
-        // Several together tell far more, as in findRowsUnderEddies: what one of them seems to gain too much the next
-        // one lacks.
+        // Where cells beside each other lie at other depths, as flat prisms do along a round wall, what one of them
+        // seems to gain too much the next one lacks: several together tell far more. Hexahedra tell more alone.
         std::vector<CarriedByMost::Cell> cells;
         for (size_t i = sides_.atSides; i < inside.size(); ++i) {
             if (!isKnown(inside[i]))
                 continue;
             cells.push_back(inside[i]);
+            if (!sides_.cells[i].isSplit)
+                continue;
             for (const SideCells::Link& link : sides_.linksOf(i))
                 if (link.cell < inside.size() && link.cell != i && isKnown(inside[link.cell]))
                     cells.back() += inside[link.cell];
         }
         const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
+    }
+    // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
+    // there are none, though the layers at a round wall may look so.
+    bool isLaminar(uint32_t mesh, const EnteringFlow& entering) const {
+        const std::optional<Carried> carried = findCarriedByMost(mesh, entering);
+        return carried && carried->sources.left < nearlyAlike;
     }
     FlowSources findSources(uint32_t mesh) const {
         return FlowSources::find([&](auto visit) {
@@ -366,9 +375,11 @@ class FlowBalances {
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         guessed.assign(outer.size(), {});
+        std::vector<LayersUnderEddies::Slope> found = layers.findSlopes(left.value_or(FlowSources::alike));
+        if (!found.empty() && isLaminar(mesh, entering))
+            found.clear();
         std::vector<OuterFaces::Slope> slopes;
-        for (const auto& [face, slope, carried, others, untold] :
-             layers.findSlopes(left.value_or(FlowSources::alike))) {
+        for (const auto& [face, slope, carried, others, untold] : found) {
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
             GuessedHeat& heat = guessed[face];

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 using namespace yol;
 
@@ -397,6 +398,106 @@ Node WarmedDuct::makeBase() const {
                                    array("VelocityY", none), array("VelocityZ", none)})})});
 }
 
+// Half of a hot round bar in a cold cross flow without eddies. Lengths are counted in its radius, and speeds so that
+// what spreads has the factor 1.
+class RoundBar {
+  public:
+    RoundBar() {
+        double height = 5 * (growth - 1) / (std::pow(growth, high) - 1);
+        for (int j = 0; j < high; ++j, height *= growth)
+            radii_.push_back(radii_.back() + height);
+        solve();
+    }
+
+    double getHeat() const { return heat_; }
+    Node makeBase() const;
+
+  private:
+    static constexpr int high = 24, around = 32;
+    static constexpr double growth = 1.1, speed = 60, step = std::numbers::pi / around, wide = 0.5;
+
+    double middle(int j) const { return (radii_[size_t(j)] + radii_[size_t(j) + 1]) / 2; }
+    static double reach(double radius) { // it sticks to the bar
+        return speed * (radius - 1 / radius) * (1 - std::exp(2 - 2 * radius));
+    }
+    // What flows between the bar's front and a node.
+    double stream(int i, int j) const { return reach(radii_[size_t(j)]) * std::sin(step * i); }
+    void solve();
+
+    Reals radii_ = {1}, temperatures_;
+    double heat_ = 0;
+};
+
+void RoundBar::solve() {
+    Balances balances(around * high, high);
+    const auto join = [&](int cell, int next, double flow, double spread) { // as it is in the cell before the face
+        for (const auto& [row, sign] : {std::pair(cell, 1), {next, -1}}) {
+            balances.add(row, cell, sign * (std::max(flow, 0.) + spread));
+            balances.add(row, next, sign * (std::min(flow, 0.) - spread));
+        }
+    };
+    for (int i = 0; i < around; ++i)
+        for (int j = 0; j < high; ++j) {
+            const int cell = i * high + j;
+            const double outer = radii_[size_t(j) + 1], outwards = stream(i + 1, j + 1) - stream(i, j + 1);
+            if (i + 1 < around)
+                join(cell, cell + high, stream(i + 1, j) - stream(i + 1, j + 1),
+                     (outer - radii_[size_t(j)]) / (step * middle(j)));
+            if (j + 1 < high)
+                join(cell, cell + 1, outwards, step * outer / (middle(j + 1) - middle(j)));
+            else // 0 K come in
+                balances.add(cell, cell, std::max(outwards, 0.));
+            if (j == 0) {
+                balances.add(cell, cell, step / (middle(0) - 1));
+                balances.right[size_t(cell)] += step / (middle(0) - 1);
+            }
+        }
+    temperatures_ = balances.solve();
+    for (int i = 0; i < around; ++i)
+        heat_ += wide * step * (1 - temperatures_[size_t(i * high)]) / (middle(0) - 1);
+}
+
+Node RoundBar::makeBase() const {
+    constexpr int x = high + 1, y = around + 1, z = 3;
+    Reals xyz[3], temperatures, speeds[2];
+    for (int k = 0; k < z; ++k)
+        for (int i = 0; i < y; ++i)
+            for (int j = 0; j < x; ++j) {
+                xyz[0].push_back(radii_[size_t(j)] * std::cos(step * i));
+                xyz[1].push_back(radii_[size_t(j)] * std::sin(step * i));
+                xyz[2].push_back(wide * k / (z - 1));
+                if (j == high || i == around || k == z - 1)
+                    continue;
+                temperatures.push_back(temperatures_[size_t(i * high + j)]);
+                const double angle = step * (i + 0.5), radius = middle(j),
+                             height = radii_[size_t(j) + 1] - radii_[size_t(j)],
+                             out = reach(radius) / radius * std::cos(angle),
+                             along =
+                                 -(reach(radii_[size_t(j) + 1]) - reach(radii_[size_t(j)])) / height * std::sin(angle);
+                speeds[0].push_back(out * std::cos(angle) - along * std::sin(angle));
+                speeds[1].push_back(out * std::sin(angle) + along * std::cos(angle));
+            }
+    Nodes sides;
+    for (const auto& [name, type, range] : {std::tuple("Wall", "BCWall", Ints{1, 1, 1, 1, y, z}),
+                                            {"Far", "BCFarfield", {x, 1, 1, x, y, z}},
+                                            {"Behind", "BCSymmetryPlane", {1, 1, 1, x, 1, z}},
+                                            {"Before", "BCSymmetryPlane", {1, y, 1, x, y, z}},
+                                            {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                            {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
+        sides.push_back(condition(name, "Vertex", range));
+        sides.back().data = type;
+    }
+    const Reals one(temperatures.size(), 1), none(temperatures.size());
+    return base(
+        "Base", 3,
+        {with(zone("Flow", {x, y, z, high, around, z - 1, 0, 0, 0},
+                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+              {conditions(sides), solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                                      array("ThermalConductivity", one), array("Density", one),
+                                                      array("VelocityX", speeds[0]), array("VelocityY", speeds[1]),
+                                                      array("VelocityZ", none)})})});
+}
+
 } // namespace
 
 TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
@@ -410,6 +511,15 @@ TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
                 run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
                 EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015);
             }
+}
+
+// The layer of a laminar flow around it looks as if eddies took its heat away.
+TEST_F(CgnsWriters, TellTheHeatOfARoundBarInASlowCrossFlow) {
+    const RoundBar bar;
+    open({bar.makeBase()});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    const double heat = calculate("areaInt_x", "Wall", "Slope X") + calculate("areaInt_y", "Wall", "Slope Y");
+    EXPECT_NEAR(std::abs(heat) / bar.getHeat(), 1, 0.015);
 }
 
 // Between flat prisms along a round wall a few rows of a laminar flow look as if eddies took its heat away.
