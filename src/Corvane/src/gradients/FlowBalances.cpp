@@ -76,7 +76,6 @@ class FlowBalances {
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     using ByScheme = CarriedByMost::ByScheme;
     static constexpr double nearlyAlike = 0.3; // what may be left over where places tell nearly the same
-    static constexpr size_t betweenCells = 1;  // by which scheme what passes a face is so
     struct Carried {
         FlowSources sources;
         size_t scheme = 0; // where the cells don't tell what is made
