@@ -538,7 +538,7 @@ TEST_F(CgnsWriters, TellWhatANameIsTheMeanOf) {
                                                       {"TemperatureRootMeanSquare", "K"}};
     Nodes fields = {array("Pressure", Reals(8, 1))};
     for (const auto& [name, expected] : units)
-        fields.push_back(array(name.c_str(), Reals(8, 2)));
+        fields.push_back(array(name, Reals(8, 2)));
     open({base("Base", 3, {cube({hexahedron(), solution("Values", fields)})})});
     for (const auto& [name, expected] : units)
         EXPECT_EQ(variable(name.c_str()).units, expected) << name;
