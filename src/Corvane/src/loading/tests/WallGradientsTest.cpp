@@ -591,6 +591,26 @@ TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
     }
 }
 
+// The cells alone tell less than half of the slope beside a belt, whose air is turbulent. How fast the belt is they
+// tell roughly, and with that most of it.
+TEST_F(WallGradients, OfVelocitiesLeadFromTheSpeedOfABeltOverThickCells) {
+    constexpr double height = 0.1, cell = height * radius;
+    const auto speed = [](double depth) { return 1 - (0.7 + 0.05 * depth / cell) * std::tanh(depth / cell / 0.7); };
+    for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
+        SCOPED_TRACE(shape);
+        const Layers layers{.height = height,
+                            .ratio = height,
+                            .shape = shape,
+                            .isInCells = true,
+                            .isFlat = true,
+                            .growth = 1,
+                            .speed = speed};
+        open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+        const double onWall = (1 - speed(depth * cell)) / (depth * cell);
+        EXPECT_NEAR(calculate("areaAve", "Wall", "abs(Velocity.Curl Z)"), onWall, 0.35 * onWall);
+    }
+}
+
 // Rounded places leave the centres of a section's cells a little before and behind its plane.
 TEST_F(WallGradients, HoldInSectionsThatLeanAgainstTheAxes) {
     constexpr double height = 0.01, cell = height * radius, angle = 0.5;
