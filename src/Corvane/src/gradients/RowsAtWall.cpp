@@ -198,7 +198,8 @@ struct CommonMotion {
 // The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
 // unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
 // Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
-// changes up to there. Where the viscosity changes, the cells' slopes on the wall don't go with that in the first ones.
+// changes up to there. One that drags the flow along does move: there half as certain is better than the cells' slopes.
+// Where the viscosity changes, these don't go with that in the first cells.
 std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
@@ -207,7 +208,7 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
     const double doubt = addUpErrors(ends);
     const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
     const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
-    const bool isSharp = common.errors < sharp * sharp * change;
+    const bool isSharp = common.errors < std::pow(drags ? apart : sharp, 2) * change;
     const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
     if (!isOneBody || !isSharp)
         return {};

@@ -109,27 +109,31 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
 
 // How much less than on the face the slope is at its nodes, so that from there to the nodes behind it adds up to how
 // the value changes. The centre of a tetrahedron lies nearer to the wall: where the cell is thick, the slope up to
-// there is too much for the rest of it.
-double findLessAtNodes(const CellAtWall& cell, double direct, const TripletYOLVector& slopes,
+// there is too much for the rest of it. The slopes in the cells tell that, and so does the value at the nodes behind:
+// beside a flow that turns back the first are far off, on a round wall the latter. So the lesser of both counts.
+double findLessAtNodes(const CellAtWall& cell, double direct, double change, const TripletYOLVector& slopes,
                        const TripletYOLVector& vertices) {
     const double height = (cell.meanOf(vertices, false) - cell.below).dot(cell.inwards), part = cell.depth / height,
-                 halfway = std::lerp(cell.meanOf(slopes, true).dot(cell.inwards),
-                                     cell.meanOf(slopes, false).dot(cell.inwards), part / 2);
-    return (1 - 2 * part) * (direct - halfway);
+                 atWall = cell.meanOf(slopes, true).dot(cell.inwards),
+                 behind = cell.meanOf(slopes, false).dot(cell.inwards),
+                 bySlopes = (1 - 2 * part) * (direct - std::lerp(atWall, behind, part / 2)),
+                 byValue = direct + behind - 2 * change / height;
+    return bySlopes * byValue > 0 ? std::copysign(std::min(std::abs(bySlopes), std::abs(byValue)), bySlopes) : 0;
 }
 
 // What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
 // it: where the wall turns, its speed changes along that, too. `halfway`: to that centre, with half of the change in
-// speed.
+// speed. `behind`: at the cell's nodes off the wall.
 struct ValuesAtWall {
-    double here, x, y, z, halfway;
+    double here, x, y, z, halfway, behind;
 };
 
 std::vector<ValuesAtWall> findOnWall(const std::vector<CellAtWall>& cells, const VelocityInCells& velocity,
                                      const RigidMotion& motion) {
     const ElementValues inCells(velocity.formula.getVelocity(), velocity.mesh);
+    const TripletYOLVector& atNodes = velocity.formula.getVelocity().getTripletValues();
     std::vector<VelocityFormula::Point> points;
-    points.reserve(5 * cells.size());
+    points.reserve(6 * cells.size());
     for (const CellAtWall& cell : cells) {
         for (const TripletD& way : {TripletD(), TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)}) {
             const TripletD place = cell.below + way * cell.depth;
@@ -137,12 +141,13 @@ std::vector<ValuesAtWall> findOnWall(const std::vector<CellAtWall>& cells, const
         }
         points.push_back({cell.below + cell.inwards * (cell.depth / 2),
                           (motion.at(cell.below) + TripletD(inCells[cell.face.element])) * 0.5});
+        points.push_back({cell.meanOf(velocity.mesh.getVertices(), false), cell.meanOf(atNodes, false)});
     }
     const std::vector<double> values = velocity.formula.evaluate(points);
     std::vector<ValuesAtWall> onWall(cells.size());
     for (size_t i = 0; i < cells.size(); ++i) {
-        const double* const ofCell = &values[5 * i];
-        onWall[i] = {ofCell[0], ofCell[1], ofCell[2], ofCell[3], ofCell[4]};
+        const double* const ofCell = &values[6 * i];
+        onWall[i] = {ofCell[0], ofCell[1], ofCell[2], ofCell[3], ofCell[4], ofCell[5]};
     }
     return onWall;
 }
@@ -153,8 +158,8 @@ bool isEven(const std::vector<CellAtWall>& cells, const std::vector<ValuesAtWall
             const ValueInElement& inCells) {
     double change = 0, bend = 0;
     for (size_t i = 0; i < cells.size(); ++i) {
-        const auto& [here, x, y, z, halfway] = onWall[i];
-        if (!std::ranges::all_of(std::array{here, x, y, z, halfway},
+        const auto& [here, x, y, z, halfway, behind] = onWall[i];
+        if (!std::ranges::all_of(std::array{here, x, y, z, halfway, behind},
                                  [](double value) { return isDefined(float(value)); }))
             return false;
         const auto inCell = double(inCells(cells[i].face.element));
@@ -190,13 +195,13 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
     parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             CellAtWall& cell = cells[i];
-            const auto& [here, x, y, z, halfway] = onWall[i];
+            const auto& [here, x, y, z, halfway, behind] = onWall[i];
             const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
             const auto value = double(velocity.inCells(cell.face.element));
             const double inwards =
                 findSlope(cell, value, here, velocity.slopes, viscosity ? viscosity->findThickening(cell) : 1);
             cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
-            cell.atNodes = cell.slope - cell.inwards * findLessAtNodes(cell, (value - here) / cell.depth,
+            cell.atNodes = cell.slope - cell.inwards * findLessAtNodes(cell, (value - here) / cell.depth, behind - here,
                                                                        velocity.slopes, mesh.getVertices());
         }
     });

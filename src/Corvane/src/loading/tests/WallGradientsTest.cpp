@@ -3,7 +3,9 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <cmath>
+#include <complex>
 #include <map>
+#include <numbers>
 
 using namespace yol;
 
@@ -588,6 +590,46 @@ TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
             EXPECT_NEAR(calculate("areaAve", "Wall", variable), onWall, 0.01 * onWall) << variable;
             EXPECT_NEAR(calculate("volumeAve", "Pipe", variable) * whole, 1, 0.06) << variable;
         }
+    }
+}
+
+// A flow that pulses turns back beside the wall, where the cells alone tell the slope badly.
+TEST_F(WallGradients, OfVelocitiesThatPulseHoldWithinTheFirstTetrahedra) {
+    constexpr double height = 0.1, cell = height * radius;
+    const auto speed = [](double depth) {
+        const std::complex<double> phase(0, -0.6 * std::numbers::pi), inLayer(depth / cell / 1.2, depth / cell / 1.2);
+        return std::real((1. - std::exp(-inLayer)) * std::exp(phase));
+    };
+    const Layers layers{.height = height,
+                        .ratio = height,
+                        .shape = "tetrahedra",
+                        .isInCells = true,
+                        .isFlat = true,
+                        .growth = 1,
+                        .speed = speed};
+    open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+    run("PLANE:Within\n  Option = ZX Plane\n  Y = " + std::to_string(-cell / 2) + " [m]\nEND\n");
+    const double slope = (speed(0.51 * cell) - speed(0.49 * cell)) / 0.02;
+    EXPECT_NEAR(calculate("areaAve", "Within", "Velocity.Curl Z") * cell, slope, 0.025);
+}
+
+// The cells alone tell less than half of the slope beside a belt, whose air is turbulent. How fast the belt is they
+// tell roughly, and with that most of it.
+TEST_F(WallGradients, OfVelocitiesLeadFromTheSpeedOfABeltOverThickCells) {
+    constexpr double height = 0.1, cell = height * radius;
+    const auto speed = [](double depth) { return 1 - (0.7 + 0.05 * depth / cell) * std::tanh(depth / cell / 0.7); };
+    for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
+        SCOPED_TRACE(shape);
+        const Layers layers{.height = height,
+                            .ratio = height,
+                            .shape = shape,
+                            .isInCells = true,
+                            .isFlat = true,
+                            .growth = 1,
+                            .speed = speed};
+        open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+        const double onWall = (1 - speed(depth * cell)) / (depth * cell);
+        EXPECT_NEAR(calculate("areaAve", "Wall", "abs(Velocity.Curl Z)"), onWall, 0.35 * onWall);
     }
 }
 
