@@ -757,7 +757,7 @@ TEST_F(CgnsBlocks, CountTheFlowOfAPhaseInItsShareOfTheSpace) {
         const char* name;
         std::vector<std::pair<std::string, std::array<double, 2>>> others; // numbers in both blocks
         bool isOfPhase;
-        std::string fluid;
+        std::string fluid{};
         std::array<double, 2> density = {1.2, 1.2};
         std::string moving = fluid; // what the velocity belongs to
     };
