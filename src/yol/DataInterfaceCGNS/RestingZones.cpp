@@ -166,6 +166,19 @@ void RestingZones::judgeMoving(const std::vector<size_t>& moving, size_t step, s
         } catch (const trovdi::DIFailure&) {
             // Who asks for these values is told.
         }
+    const auto isPart = [&](size_t zone) { return flows[zone] == Flow::Turns && isPartOfStream(zone, flows); };
+    for (auto part = moving.begin(); part != moving.end();)
+        if (part = std::ranges::find_if(moving, isPart); part != moving.end())
+            flows[*part] = Flow::Some;
+}
+
+// Some solvers compute the outer stream without friction. A block of it is known by the next one.
+bool RestingZones::isPartOfStream(size_t zone, const std::vector<Flow>& flows) {
+    for (size_t z = 0; z < flows.size(); ++z)
+        if (flows[z] == Flow::Some && lacksViscosity(zone) && lacksViscosity(z) && !isMetalByDensity(zone) &&
+            !sideOf(z, zone).vertices.empty())
+            return true;
+    return false;
 }
 
 RestingZones::Flow RestingZones::weighMoving(size_t zone, const std::vector<Flow>& flows) {

@@ -65,6 +65,7 @@ class RestingZones {
     bool hasOwnViscosity(size_t zone, const std::vector<Flow>& flows);
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     Flow weighMoving(size_t zone, const std::vector<Flow>& flows);
+    bool isPartOfStream(size_t zone, const std::vector<Flow>& flows);
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
     bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);

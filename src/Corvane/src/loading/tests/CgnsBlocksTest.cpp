@@ -1540,6 +1540,29 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestBesideADamagedOne) {
     EXPECT_EQ(store.getPhases(7, domains()[2]), Names{"Solid"});
 }
 
+// Above the layers at a plate some solvers leave the friction out. The second block has no opening of its own.
+TEST_F(CgnsBlocks, AreFluidWhereTheOuterStreamGoesOn) {
+    for (const bool hasInlet : {true, false}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 2}, .cells = {3, 3, 3}}.makeZones();
+        for (size_t block = 0; block < zones.size(); ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t") {
+                    const bool isOuter = block >= 2;
+                    Reals speeds(27, 5);
+                    for (size_t cell = 0; cell < speeds.size() && !isOuter; ++cell)
+                        speeds[cell] = 1 + double(cell / 9);
+                    part.children = {location("CellCenter"), array("VelocityX", speeds),
+                                     array("Pressure", Reals(27, 1000)), array("Density", Reals(27, 1.2)),
+                                     array("ViscosityMolecular", Reals(27, isOuter ? 0 : 2e-5))};
+                } else if (part.label == "ZoneBC_t" && block == 2 && hasInlet) {
+                    part.children.front().data = "BCInflow";
+                }
+        writeFile(folder + "outer.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "outer.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[3]), Names{hasInlet ? "Fluid" : "Solid"}) << "or it may be a strip";
+    }
+}
+
 // Its solver calls the stress a pressure, and may write no velocity. A fluid whose mesh moves is displaced as well.
 TEST_F(CgnsBlocks, AreSolidWhereAnElasticWallGivesWay) {
     const struct {
