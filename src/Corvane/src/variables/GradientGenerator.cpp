@@ -92,31 +92,34 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Co
 // By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown.
 struct ShownOnWalls : std::map<std::string, std::vector<std::pair<int, Triplet>>> {};
 
-// Gives the nodes on walls the slopes that follow from the walls' own values. Elsewhere they follow from what is shown:
-// where a solver only models the thin layer of the flow at a wall, the leap across that is no slope of the first cells.
-void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, TripletYOLVector& slopes,
-                 const DomainGeometry& mesh, TROVDIImp& results) {
+std::vector<int> findNodesOnWalls(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<int> nodes;
     forFaces(mesh, findSidesOfFlow(mesh, results).walls, [&](const auto&, const std::vector<int>& corners) {
         std::ranges::copy(corners, std::back_inserter(nodes));
     });
     std::ranges::sort(nodes);
     nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    return nodes;
+}
+
+// Gives the nodes on walls the slopes that follow from the walls' own values. Elsewhere they follow from what is shown:
+// where a solver only models the thin layer of the flow at a wall, the leap across that is no slope of the first cells.
+void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, TripletYOLVector& slopes,
+                 const DomainGeometry& mesh, const std::vector<int>& nodes) {
     std::vector<std::pair<int, Triplet>>& shown = mesh.getKept<ShownOnWalls>()[variable];
     for (const int node : nodes)
         shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
 }
 
 // Those of the components of a vector.
-std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls, const std::string& vector,
+std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls,
                                                                 const std::vector<ThreeScalars>& components,
                                                                 const std::vector<DomainGeometry*>& meshes,
-                                                                TROVDIImp& results) {
+                                                                GradientJoints& joints) {
     std::vector<Components> sources(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
             sources[i][c] = &components[i][c]->getFloatValues({onWalls});
-    GradientJoints joints(meshes, results, vector);
     std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (size_t c = 0; c < 3; ++c) {
         std::vector<const FloatYOLVector*> values;
@@ -209,7 +212,8 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     const Gradients ofWalls = calculateFrom(VarType::Hybrid, name, meshes, haveOthers, results);
     for (size_t i = 0; i < meshes.size(); ++i)
         if (haveOthers[i])
-            takeOnWalls(name, ofWalls.atVertices[i], all.atVertices[i], *meshes[i], results);
+            takeOnWalls(name, ofWalls.atVertices[i], all.atVertices[i], *meshes[i],
+                        findNodesOnWalls(*meshes[i], results));
     return all;
 }
 
@@ -326,15 +330,18 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
             sources[i][static_cast<size_t>(index)] = source;
         }
     GradientSides::forgetThoseOfGoneMeshes();
-    auto gradients = calculateThreeFrom(VarType::Current, vector, sources, meshes, *results);
+    GradientJoints joints(meshes, *results, vector);
+    auto gradients = calculateThreeFrom(VarType::Current, sources, meshes, joints);
     for (const auto& [index, component] : components)
         for (const DomainGeometry* each : meshes)
             each->getKept<ShownOnWalls>().erase(component);
     if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
-        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, vector, sources, meshes, *results);
-        for (const auto& [index, component] : components)
-            for (size_t c = size_t(index), i = 0; i < meshes.size(); ++i)
-                takeOnWalls(component, ofWalls[c][i], gradients[c][i], *meshes[i], *results);
+        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, sources, meshes, joints);
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
+            for (const auto& [index, component] : components)
+                takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
+        }
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
