@@ -330,16 +330,18 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, c
     if (variable.getName() != "Temperature" || !mesh || !results)
         return {};
     const std::map<int, float> ofFaceSets = readTemperaturesOfInlets(*mesh, *results);
-    const Variable* const velocity = ofFaceSets.empty() ? nullptr : findCarrier(variable);
-    if (!velocity)
+    if (ofFaceSets.empty())
         return {};
+    const Variable* const velocity = findCarrier(variable);
     const std::vector<float> velocities =
-        listValues(ElementInterpolant(variable.getDomain(), getElements()), *velocity, VarType::Current);
+        velocity ? listValues(ElementInterpolant(variable.getDomain(), getElements()), *velocity, VarType::Current)
+                 : std::vector<float>();
     std::vector<float> onFaces(size(), UNDEFINED);
     for (size_t i = 0; i < surface.openings.numbers.size(); ++i) {
         const uint32_t number = surface.openings.numbers[i];
         const auto given = ofFaceSets.find(getPlaces()[number].faceSet);
-        if (given != ofFaceSets.end() && valueAt(velocities, number, 3).dot(surface.openings.areas[i]) < 0)
+        const bool leaves = velocity && valueAt(velocities, number, 3).dot(surface.openings.areas[i]) >= 0;
+        if (given != ofFaceSets.end() && !leaves)
             onFaces[number] = given->second;
     }
     return onFaces;
