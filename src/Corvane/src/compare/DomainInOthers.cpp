@@ -196,7 +196,9 @@ MovedBoundary DomainInOthers::findBeforeWalls(const Geometry& boundary) {
             return there;
     }
     MovedBoundary before = findOnMovedBoundary(boundary, sources_, points, haveMoved);
-    return before.way ? std::move(before) : findBoundary(boundary);
+    if (before.way)
+        return before;
+    return findBoundary(boundary);
 }
 
 const MovedBoundary* DomainInOthers::findMoved(const Geometry& boundary) {

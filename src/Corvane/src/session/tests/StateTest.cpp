@@ -907,8 +907,8 @@ TEST_F(State, ASessionRepeatsTheTextsOfTheUser) {
         std::string answer;
     } cases[] = {
         {{"DATA READER:\n CASE: Case duct\n  BOUNDARY: Inlet\n   Colour Variable = Density\n  END\n END\nEND\n",
-          "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n  Case Name 2 = Case pump\n"
-          "  Mode Is Active = On\n END\nEND\n",
+          std::string("DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n  Case Name 2 = Case pump\n") +
+              "  Mode Is Active = On\n END\nEND\n",
           undo, redo, undo},
          [] { return value(inlet, "Colour Variable"); },
          "Density"},
