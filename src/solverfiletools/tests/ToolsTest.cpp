@@ -84,7 +84,7 @@ TEST_F(ToolsTest, noSlipOfTheHandCostsAFile) {
     const std::string blank = folder_.file("blank"), text = textFile("parameters\n"),
                       missing = folder_.file("mistyped.def");
     const std::string empty = folder_.file("empty.def"), bare = folder_.file("bare.def");
-    std::ofstream{empty};
+    std::ofstream(empty) << "";
     std::ofstream(blank) << " \n\r\n";
     solverfile::DataSetWriter(bare).writeSlots({"G/OTHER"}, {"no parameters"});
     const std::string definition = contentsOf(definition_), other = contentsOf(bare);

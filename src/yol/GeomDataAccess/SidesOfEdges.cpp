@@ -252,7 +252,7 @@ void takeSidesOfEdges(Geometry& part) {
         const int point = points->getNumVertices();
         const size_t offsets[] = {0, 1};
         const double whole = 1;
-        points->add(part.getVertices()[i], std::move(data), domain, *behind.wall, behind.shape, atEdge);
+        points->add(part.getVertices()[i], std::exchange(data, {}), domain, *behind.wall, behind.shape, atEdge);
         owners->add(*points, offsets, {&point, 1}, {&whole, 1});
     }
     if (points->getNumVertices() == 0)

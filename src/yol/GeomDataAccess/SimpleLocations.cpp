@@ -96,7 +96,7 @@ class MiddleOfCell : public HybridInterpolant {
         const auto* const value = reinterpret_cast<const float*>(values.data() + cell_);
         if (!isDefined(*value))
             return false;
-        std::copy_n(value, sizeof(values[0]) / sizeof(float), out);
+        std::copy(value, reinterpret_cast<const float*>(values.data() + cell_ + 1), out);
         return true;
     }
 

@@ -1215,7 +1215,7 @@ TEST_F(ChartsTest, HeadingsOfTestRigsMeanTheSameEverywhere) {
     struct Heading {
         std::string units;
         double inBase; // of 42
-        std::string told = "";
+        std::string told{};
     };
     const std::string gauge = "from the pressure of the air", unknown = "is not a unit";
     for (const auto& [units, inBase, told] : {Heading{"%", 0.42},
