@@ -347,10 +347,16 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
 }
 
-void GradientGenerator::takeShownOnWalls(const std::string& variable, const DomainGeometry& mesh,
-                                         TripletYOLVector& slopes) {
-    for (const auto& [node, slope] : mesh.getKept<ShownOnWalls>()[variable])
-        slopes[size_t(node)] = slope;
+const TripletYOLVector& GradientGenerator::findShown(const std::string& variable, const DomainGeometry& mesh,
+                                                     const TripletYOLVector& slopes, TripletYOLVector& copy) {
+    const auto& all = mesh.getKept<ShownOnWalls>();
+    const auto shown = all.find(variable);
+    if (shown == all.end())
+        return slopes;
+    copy = slopes;
+    for (const auto& [node, slope] : shown->second)
+        copy[size_t(node)] = slope;
+    return copy;
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

@@ -23,9 +23,10 @@ class GradientGenerator : public VariableGenerator {
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);
     // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
     static void prepareComponents(const std::string& vector, const std::string& domain);
-    // Gives the nodes on walls the slopes that follow from what is shown, where its gradient has those of the walls'
-    // own values. A steep slope that is a little off would look like a vortex.
-    static void takeShownOnWalls(const std::string& variable, const DomainGeometry& mesh, TripletYOLVector& slopes);
+    // The slopes of a variable as they follow from what is shown. Its gradient has those of the walls' own values on
+    // walls, where a steep slope that is a little off would look like a vortex: then the others are made in `copy`.
+    static const TripletYOLVector& findShown(const std::string& variable, const DomainGeometry& mesh,
+                                             const TripletYOLVector& slopes, TripletYOLVector& copy);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
     static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
 };

@@ -205,18 +205,19 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     const size_t size = mesh->getVertices().size();
     const TripletYOLVector& speeds = velocity->getTripletValues();
     const bool isVorticity = std::string_view(measure->name) == "Curl"; // on a wall it tells the friction
-    TripletYOLVector slopes[3];
+    const TripletYOLVector* slopes[3];
+    TripletYOLVector copies[3];
     for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(velocityName)) {
-        slopes[index] = gradients[index]->getTripletValues();
+        slopes[index] = &gradients[index]->getTripletValues();
         if (const auto* own = dynamic_cast<const DomainGeometry*>(mesh); own && !isVorticity)
-            GradientGenerator::takeShownOnWalls(component, *own, slopes[index]);
+            slopes[index] = &GradientGenerator::findShown(component, *own, *slopes[index], copies[index]);
     }
-    if (speeds.size() != size || slopes[0].size() != size || slopes[1].size() != size || slopes[2].size() != size)
+    if (speeds.size() != size || slopes[0]->size() != size || slopes[1]->size() != size || slopes[2]->size() != size)
         throw data::notFound(UserMsg("Cannot create vortex core variable,as %1 data is not available for all "
                                      "components of %2")
                                  .arg(Variable::getVarTypeName(velocity->getGlobalType()))
                                  .arg(name));
-    const TensorEigenizer tensor(size, slopes[0], slopes[1], slopes[2]);
+    const TensorEigenizer tensor(size, *slopes[0], *slopes[1], *slopes[2]);
     if (isEigenvalue) {
         FloatYOLVectorConcrete swirl(size), real(size);
         tensor.getSwirlStrength(swirl, real);
