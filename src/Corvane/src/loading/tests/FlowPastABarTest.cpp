@@ -11,6 +11,20 @@ using namespace yol;
 
 namespace {
 
+struct SideOfZone {
+    const char *name, *type;
+    Ints range; // of vertices
+};
+
+Nodes makeSides(const std::vector<SideOfZone>& all) {
+    Nodes sides;
+    for (const auto& [name, type, range] : all) {
+        sides.push_back(condition(name, "Vertex", range));
+        sides.back().data = type;
+    }
+    return sides;
+}
+
 // Linear equations of cells that lie row by row: each knows those of the rows beside it.
 class Balances {
   public:
@@ -251,16 +265,12 @@ class StirredBox {
                     v.push_back((flowAt(i - step, j) - flowAt(i + step, j)) / 2 / step);
                 }
         const int x = wide + 1, y = high_ + 1, z = deep + 1;
-        Nodes sides;
-        for (const auto& [name, type, range] : {std::tuple("Warm", "BCWall", Ints{1, 1, 1, 1, y, z}),
-                                                {"Cold", "BCWall", {x, 1, 1, x, y, z}},
-                                                {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
-                                                {"Lid", "BCWall", {1, y, 1, x, y, z}},
-                                                {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
-                                                {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
-            sides.push_back(condition(name, "Vertex", range));
-            sides.back().data = type;
-        }
+        const Nodes sides = makeSides({{"Warm", "BCWall", Ints{1, 1, 1, 1, y, z}},
+                                       {"Cold", "BCWall", {x, 1, 1, x, y, z}},
+                                       {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
+                                       {"Lid", "BCWall", {1, y, 1, x, y, z}},
+                                       {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                       {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
         const Reals one(u.size(), 1);
         return base(
             "Base", 3,
@@ -377,16 +387,12 @@ Node WarmedDuct::makeBase() const {
                 temperatures.push_back(temperatures_[size_t((i + missing_) * high + j)]);
                 speeds.push_back(speeds_[size_t(j)]);
             }
-    Nodes sides;
-    for (const auto& [name, type, range] : {std::tuple("In", "BCInflow", Ints{1, 1, 1, 1, y, z}),
-                                            {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
-                                            {"Wall", "BCWall", {1, 1, 1, x, 1, z}},
-                                            {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
-                                            {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
-                                            {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
-        sides.push_back(condition(name, "Vertex", range));
-        sides.back().data = type;
-    }
+    const Nodes sides = makeSides({{"In", "BCInflow", Ints{1, 1, 1, 1, y, z}},
+                                   {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
+                                   {"Wall", "BCWall", {1, 1, 1, x, 1, z}},
+                                   {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
+                                   {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                   {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
     const Reals one(speeds.size(), 1), none(speeds.size());
     return base(
         "Base", 3,
@@ -477,16 +483,12 @@ Node RoundBar::makeBase() const {
                 speeds[0].push_back(out * std::cos(angle) - along * std::sin(angle));
                 speeds[1].push_back(out * std::sin(angle) + along * std::cos(angle));
             }
-    Nodes sides;
-    for (const auto& [name, type, range] : {std::tuple("Wall", "BCWall", Ints{1, 1, 1, 1, y, z}),
-                                            {"Far", "BCFarfield", {x, 1, 1, x, y, z}},
-                                            {"Behind", "BCSymmetryPlane", {1, 1, 1, x, 1, z}},
-                                            {"Before", "BCSymmetryPlane", {1, y, 1, x, y, z}},
-                                            {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
-                                            {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}) {
-        sides.push_back(condition(name, "Vertex", range));
-        sides.back().data = type;
-    }
+    const Nodes sides = makeSides({{"Wall", "BCWall", Ints{1, 1, 1, 1, y, z}},
+                                   {"Far", "BCFarfield", {x, 1, 1, x, y, z}},
+                                   {"Behind", "BCSymmetryPlane", {1, 1, 1, x, 1, z}},
+                                   {"Before", "BCSymmetryPlane", {1, y, 1, x, y, z}},
+                                   {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                   {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
     const Reals one(temperatures.size(), 1), none(temperatures.size());
     return base(
         "Base", 3,

@@ -569,6 +569,17 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
         }
 }
 
+// All as high as long, on a plate.
+static Layers makeThickCells(double height, const std::string& shape, const std::function<double(double)>& speed) {
+    return {.height = height,
+            .ratio = height,
+            .shape = shape,
+            .isInCells = true,
+            .isFlat = true,
+            .growth = 1,
+            .speed = speed};
+}
+
 // A turbulent flow over cells as thick as for a wall function: the slope on the wall is that up to the first centres,
 // and over the whole mesh the slopes add up to the speed at its end.
 TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
@@ -576,13 +587,7 @@ TEST_F(WallGradients, OfVelocitiesAddUpOverThickCells) {
     const auto speed = [](double depth) { return std::cbrt(depth / whole); };
     for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
         SCOPED_TRACE(shape);
-        const Layers layers{.height = height,
-                            .ratio = height,
-                            .shape = shape,
-                            .isInCells = true,
-                            .isFlat = true,
-                            .growth = 1,
-                            .speed = speed};
+        const Layers layers = makeThickCells(height, shape, speed);
         open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
         const double onWall = speed(depth * cell) / (depth * cell);
@@ -600,13 +605,7 @@ TEST_F(WallGradients, OfVelocitiesThatPulseHoldWithinTheFirstTetrahedra) {
         const std::complex<double> phase(0, -0.6 * std::numbers::pi), inLayer(depth / cell / 1.2, depth / cell / 1.2);
         return std::real((1. - std::exp(-inLayer)) * std::exp(phase));
     };
-    const Layers layers{.height = height,
-                        .ratio = height,
-                        .shape = "tetrahedra",
-                        .isInCells = true,
-                        .isFlat = true,
-                        .growth = 1,
-                        .speed = speed};
+    const Layers layers = makeThickCells(height, "tetrahedra", speed);
     open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
     run("PLANE:Within\n  Option = ZX Plane\n  Y = " + std::to_string(-cell / 2) + " [m]\nEND\n");
     const double slope = (speed(0.51 * cell) - speed(0.49 * cell)) / 0.02;
@@ -620,13 +619,7 @@ TEST_F(WallGradients, OfVelocitiesLeadFromTheSpeedOfABeltOverThickCells) {
     const auto speed = [](double depth) { return 1 - (0.7 + 0.05 * depth / cell) * std::tanh(depth / cell / 0.7); };
     for (const auto& [shape, depth] : {std::pair("hexahedra", 0.5), {"tetrahedra", 0.25}}) {
         SCOPED_TRACE(shape);
-        const Layers layers{.height = height,
-                            .ratio = height,
-                            .shape = shape,
-                            .isInCells = true,
-                            .isFlat = true,
-                            .growth = 1,
-                            .speed = speed};
+        const Layers layers = makeThickCells(height, shape, speed);
         open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
         const double onWall = (1 - speed(depth * cell)) / (depth * cell);
         EXPECT_NEAR(calculate("areaAve", "Wall", "abs(Velocity.Curl Z)"), onWall, 0.35 * onWall);

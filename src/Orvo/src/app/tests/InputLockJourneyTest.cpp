@@ -38,6 +38,15 @@ class HastyUser : public User {
         return *this;
     }
 
+    QWidget* addCut() { // a plane; gives the field for its place
+        menu("Insert", "Location", "Plane")
+            .name("Cut")
+            .choose("Method", "YZ Plane")
+            .type("X", "1")
+            .User::press("Apply");
+        return field("X");
+    }
+
     HastyUser& click(QWidget* widget, QPoint place = {}) {
         const QPoint within = place.isNull() ? widget->rect().center() : place;
         return post([widget, within] {
@@ -216,12 +225,7 @@ TEST(InputLock, AMessageLeavesNoCommandsForTheView) {
 
 TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
     HastyUser user("duct");
-    user.menu("Insert", "Location", "Plane")
-        .name("Cut")
-        .choose("Method", "YZ Plane")
-        .type("X", "1")
-        .User::press("Apply");
-    QWidget* field = user.field("X");
+    QWidget* field = user.addCut();
     user.select("Cut");
     user.whileTheEngineStands(
         [&] { user.clickItem("Wireframe", 9).click(field).press(Qt::Key_A, Qt::ControlModifier).write("0.25\n"); });
@@ -232,12 +236,7 @@ TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
 
 TEST(InputLock, TheSceneTurnsAtOnceAndTheFieldThatIsClickedNextGetsWhatIsTyped) {
     HastyUser user("duct");
-    user.menu("Insert", "Location", "Plane")
-        .name("Cut")
-        .choose("Method", "YZ Plane")
-        .type("X", "1")
-        .User::press("Apply");
-    QWidget* field = user.field("X");
+    QWidget* field = user.addCut();
     const QImage before = user.picture();
     user.whileTheEngineStands([&] {
         engine().sendZAQ("PLANE: B\nEND\n");
