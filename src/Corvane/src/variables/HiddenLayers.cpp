@@ -264,9 +264,9 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         const UserMsg text =
             heat == Heat::hidden
                 ? UserMsg(
-                      "What flows through '%1' by the gradient of '%2' may be far off, mostly too little: the layer in "
-                      "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
-                      "written, or the heat in the metal behind the wall.")
+                      "What flows through '%1' by the gradient of '%2' may be far off: the layer in which that changes "
+                      "is thinner than the first cells. Take the HeatFlux that the solver has written, or the heat in "
+                      "the metal behind the wall.")
             : heat == Heat::late
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "
