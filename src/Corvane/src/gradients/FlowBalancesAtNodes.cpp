@@ -97,7 +97,7 @@ class FlowAtNodes {
 
     // Where meshes touch, each needs what the others know of a node before it takes the next step.
     std::vector<char> areOnSides, areNear; // the nodes: the latter by rows from the walls on
-    std::vector<NodeBalance> balances;     // of those near walls
+    SharedArray<NodeBalance> balances;     // of those near walls
     std::vector<Inside> besideWalls;       // the nodes around those on walls
 
     void addRow() {
@@ -105,12 +105,11 @@ class FlowAtNodes {
         areNear.assign(more.begin(), more.end());
     }
     void addElements() {
-        const SharedArray<NodeBalance> sums =
+        balances =
             sumAtVertices<NodeBalance>(mesh_, [&](const Shape& element, size_t, size_t, VertexSums<NodeBalance>& sum) {
                 if (std::ranges::any_of(nodesOf(element), [&](int node) { return areNear[size_t(node)] != 0; }))
                     addElement(element, sum);
             });
-        balances.assign(sums.begin(), sums.end());
         for (size_t i = 0; i < balances.size(); ++i)
             balances[i].out = outs_[i];
         for (const Corner& corner : walls_)
@@ -351,8 +350,8 @@ class JoinedFlowsAtNodes {
                 (*flow.*step)();
     }
     // `untold`: in a mesh that takes no part.
-    template <class Sum, class Value>
-    void addUpAtJoints(std::vector<Value> FlowAtNodes::*values, const Sum& untold = {}) {
+    template <class Sum, class Values>
+    void addUpAtJoints(Values FlowAtNodes::*values, const Sum& untold = {}) {
         if (!task_.joints.getNodes())
             return;
         std::vector<std::vector<Sum>> atJoints(flows_.size());
