@@ -18,15 +18,15 @@ class HeatInJoint {
   public:
     struct Flow { // out of a solid, by area
         double balanced, direct, resistance;
-        double unsure; // what the balance may be off by
-        double ofTime; // the part of it that other timesteps get wrong
+        double unsure;   // what the balance may be off by
+        double ofValues; // the part of it that other timesteps and the last digits of the temperatures get wrong
 
         double off() const { return balanced - direct; }
         double surelyOff() const { return std::max(std::abs(off()) - unsure, 0.); }
     };
     // Both sides of a face.
     void add(bool isFirst, const Flow& own, const Flow& beyond) {
-        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofTime - beyond.ofTime, 0.),
+        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofValues - beyond.ofValues, 0.),
                      ofOwn = own.off() * own.resistance, ofBeyond = beyond.off() * beyond.resistance,
                      apart = ofOwn - ofBeyond;
         gain_ += gain * gain;
@@ -86,6 +86,8 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             continue;
         Joint& joint = joints[sides_.opens[i].joint];
         const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
+        if (count > 1 && (sides_.opens[i].facing == SideCells::none || std::isnan(balanced[sides_.opens[i].facing])))
+            continue;
         if (count < joint.fewest)
             joint = {count};
         if (count == joint.fewest) {
@@ -105,9 +107,17 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
         constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-        const double unsure = std::max(oneSided * scatter, std::sqrt(joint.unsure / joint.direct));
-        const bool isTight = sides_.areMatched[i] && (1 - part <= unsure || joint.fewest > 2);
-        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
+        // In edges free sides take heat as well, and the cells beside tell but roughly how much.
+        constexpr double surelyInEdges = 3, leastInEdges = 0.15, thick = 0.7, small = 0.05;
+        const bool isInEdges = joint.fewest > 1;
+        const double unsure = std::max(isInEdges ? std::max(surelyInEdges * scatter, leastInEdges) : oneSided * scatter,
+                                       std::sqrt(joint.unsure / joint.direct));
+        const bool isSeen = 1 - part > unsure && joint.fewest <= 2;
+        // There a thin coat looks the same as none, and is far rarer.
+        const bool isCoated = isSeen && !(isInEdges && part > thick);
+        if (isSeen && isInEdges && (!isCoated || scatter > small * part))
+            joint.unsurePart = 1 - part;
+        joint.part = sides_.areMatched[i] && !isCoated ? 1 : scatter < large * part ? float(part) : 0;
     }
     return joints;
 }
@@ -116,9 +126,11 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
                                          const std::vector<float>& made) const {
     const MadeHeat madeHeat(sides_);
     std::vector<HeatInJoint> joints(sides_.areMatched.size());
+    const auto findUnsureValues = [&](size_t open) {
+        return inside_.findRounding(open) + inside_.findUnsureStored(open);
+    };
     const auto findUnsure = [&](size_t open) {
-        return madeHeat.findUnsure(sides_.opens[open], made) + inside_.findRounding(open) +
-               inside_.findUnsureStored(open);
+        return madeHeat.findUnsure(sides_.opens[open], made) + findUnsureValues(open);
     };
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
@@ -130,15 +142,36 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
         joints[open.joint].add(isFirst,
                                {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                findUnsure(i), inside_.findUnsureStored(i)},
+                                findUnsure(i), findUnsureValues(i)},
                                {double(balanced[open.facing]), -double(direct[i]),
                                 (1 - inOwn) / double(inside_.acrossOpens[open.facing]), findUnsure(open.facing),
-                                inside_.findUnsureStored(open.facing)});
+                                findUnsureValues(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)
         areUneven.push_back(joint.isLikely());
     return areUneven;
+}
+
+// The solids beside doubtful joints, unless hardly any heat depends on these.
+std::set<uint32_t> JointCoats::findDoubtful(const std::vector<Joint>& joints, const std::vector<float>& direct,
+                                            const std::vector<float>& balanced) const {
+    constexpr double hardlyAny = 0.001; // beside what passes the solid that passes most
+    std::vector<double> passing(sides_.domains.size()), unsure(joints.size());
+    for (size_t i = 0; i < direct.size(); ++i) {
+        const SideCells::Open& open = sides_.opens[i];
+        const double area = double(open.area.length());
+        if (!std::isnan(balanced[i]))
+            passing[sides_.cells[open.cell].mesh] += std::abs(double(balanced[i])) * area / 2;
+        if (!std::isnan(direct[i]))
+            unsure[open.joint] += std::abs(double(direct[i])) * area / 2 * joints[open.joint].unsurePart;
+    }
+    const double least = hardlyAny * *std::ranges::max_element(passing);
+    std::set<uint32_t> doubtful;
+    for (const SideCells::Open& open : sides_.opens)
+        if (open.joint != SideCells::none && unsure[open.joint] > least)
+            doubtful.insert(sides_.cells[open.cell].mesh);
+    return doubtful;
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
@@ -162,7 +195,9 @@ JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const 
             parts[i] = part;
     }
     thin.writeTo(parts);
-    return {std::move(parts), thin.findDoubtful(), isAnyHeated};
+    std::set<uint32_t> doubtful = thin.findDoubtful();
+    doubtful.merge(findDoubtful(joints, direct, thin.getFlows()));
+    return {std::move(parts), std::move(doubtful), isAnyHeated};
 }
 
 } // namespace yol

@@ -44,8 +44,11 @@ class JointCoats {
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
         double unsure = 0;                         // squares of what other timesteps get wrong in the balances
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
+        double unsurePart = 0;                     // of it: so much less may pass, or not
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    std::set<uint32_t> findDoubtful(const std::vector<Joint>& joints, const std::vector<float>& direct,
+                                    const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.
     std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
                                  const std::vector<float>& made) const;
