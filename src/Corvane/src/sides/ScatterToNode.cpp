@@ -80,8 +80,6 @@ std::shared_ptr<const PeriodicNodes> ScatterToNode::findPeriodicNodes() const {
 }
 
 void ScatterToNode::balanceShapes() {
-    if (!isCgns(results_))
-        return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     const std::shared_ptr<const MeetingShapes> shapes =
         MeetingShapes::find(meshes, findSharedNodes(), findPeriodicNodes());

@@ -185,6 +185,15 @@ TEST_F(EngineFixture, FacesOfABoundaryHaveTheirOwnValuesWhateverItConsistsOf) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// More prisms than hexahedra lie around a node, and more on one side of it than on the other.
+TEST_F(EngineFixture, NodesWithinALinearFieldHaveTheirOwnValueWhateverElementsLieAround) {
+    load("tank.res", writeTank, "", 1);
+    for (const double x : {0.25, 0.5, 0.75}) {
+        run("POINT:Node\n Option = XYZ\n Point = " + std::to_string(x) + ", 0.5, 0.6666667\nEND\n");
+        EXPECT_NEAR(evaluate("probe(Pressure)@Node"), x + 5 + 200 / 3., 1e-3) << x;
+    }
+}
+
 // Each side of the joint has its own conductivity and slope, and both have one temperature.
 TEST_F(EngineFixture, AsMuchHeatLeavesASolidAsComesIntoItsNeighbour) {
     for (const bool isBesideFluid : {false, true}) {
