@@ -1,17 +1,11 @@
 #include "Corvane/src/gradients/GradientJoints.h"
 
-#include "Corvane/src/store/isCgns.h"
-
 namespace yol {
-
-bool GradientJoints::mayTouch(const TROVDIImp& results) {
-    return isCgns(results);
-}
 
 GradientJoints::GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                const std::string& source, bool areSourcesAlike)
     : ofMeshes(meshes.size()) {
-    if (mayTouch(results) && areSourcesAlike)
+    if (areSourcesAlike)
         shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results, source, SharedNodes::Common::slopes);
     for (size_t i = 0; shared_ && i < meshes.size(); ++i)
         ofMeshes[i].nodes = shared_->getVertices(i);

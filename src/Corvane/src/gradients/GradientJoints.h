@@ -8,9 +8,6 @@ namespace yol {
 // What the elements of all domains make of a gradient where these touch.
 class GradientJoints {
   public:
-    // Other results have domains that overlap, or know no joints.
-    static bool mayTouch(const TROVDIImp& results);
-
     // Sums over values in elements and at vertices don't go together.
     GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, const std::string& source,
                    bool areSourcesAlike = true);

@@ -17,7 +17,7 @@ std::shared_ptr<const SectorCopies> findSectorCopies(const GradientTask& task) {
     for (size_t i = 0; i < task.meshes.size(); ++i)
         revisions.push_back(task.sources[i] && task.sources[i]->isInElementsAlone() ? task.meshes[i]->getRevision()
                                                                                     : 0);
-    if (!GradientJoints::mayTouch(task.results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
+    if (std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
         return nullptr;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<const SectorCopies>>>(task.meshes);
     const auto& copies = known.get({revisions, task.joints.getNodes()}, [&] {

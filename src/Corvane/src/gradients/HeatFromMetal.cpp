@@ -220,7 +220,7 @@ FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, std::span
 } // namespace
 
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
-    if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
+    if (!SharedNodes::isTemperature(task.variable, task.results))
         return;
     const std::vector<const DomainGeometry*> meshes(task.meshes.begin(), task.meshes.end());
     const WallFilms films = WallFilms::find(meshes, task.variable, task.results);

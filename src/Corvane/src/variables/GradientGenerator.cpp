@@ -14,6 +14,7 @@
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
+#include "Corvane/src/gradients/SlopesToWalls.h"
 #include "Corvane/src/gradients/StickingFlow.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/forMeshes.h"
@@ -47,13 +48,19 @@ int findComponent(const std::string& name) {
     return isComponent ? name.back() - 'X' : -1;
 }
 
-// The domains that get their gradients together, as each of them alone has another one where they touch.
+// The domains that get their gradients together, as each of them alone has another one where they touch. In the
+// solver's own results two flows may meet in a mixing plane, and nothing tells it: there each has its own, and only
+// solids don't.
 std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    if (GradientJoints::mayTouch(results) && results.getDomainInfoMap().contains(name)) // not a copy of a domain
+    const auto goesOnIn = [&](const std::string& other) {
+        const bool mayGoOn = isCgns(results) || (results.isSolid(name) && results.isSolid(other));
+        return other == name || (mayGoOn && ResGeometricZAQObject::findReady(other));
+    };
+    if (results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
-            if (path == name || ResGeometricZAQObject::findReady(path))
+            if (goesOnIn(path))
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
     std::erase(touching, nullptr);
     return touching.empty() ? std::vector{&mesh} : touching;
@@ -132,8 +139,6 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls,
 
 // Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
 void correctAtWalls(const GradientTask& task, Gradients& gradients) {
-    if (!isCgns(task.results))
-        return;
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     std::vector<VelocityInCells> velocities;
@@ -194,6 +199,7 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
         takeHeatFromMetalAtNodes(task, all);
         warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
+        leadToWalls(task, all);
     }
     return all;
 }
@@ -226,20 +232,18 @@ bool hasAny(const TripletYOLVector& gradients) {
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
                    TROVDIImp& results) {
     std::vector<TripletYOLVector>& gradients = made.atVertices;
-    if (GradientJoints::mayTouch(results)) {
-        std::vector<SharedNodes::Values> values(meshes.size());
-        for (size_t i = 0; i < meshes.size(); ++i) {
-            const Variable* stored =
-                gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
-                    ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
-                    : nullptr;
-            if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
-                values[i].given = &vector->getTripletValues();
-            else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
-                values[i].made = &gradients[i];
-        }
-        SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
+    std::vector<SharedNodes::Values> values(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const Variable* stored =
+            gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
+                ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
+                : nullptr;
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
+            values[i].given = &vector->getTripletValues();
+        else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
+            values[i].made = &gradients[i];
     }
+    SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;
