@@ -90,7 +90,8 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     if (inElements && !inElements->getFaceSetNames().empty())
         findValuesOnFaces(results);
-    if (hasValues && (!inElements || isInElementsAlone()) && component < 0 && isCarried(variable, domain, results))
+    spreads = hasValues && component < 0 && isCarried(variable, domain, results);
+    if (spreads && (!inElements || isInElementsAlone()))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
 }
 

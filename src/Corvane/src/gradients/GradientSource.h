@@ -69,6 +69,7 @@ struct GradientSource {
     DomainGeometry* mesh;
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
+    bool spreads = false;                   // from cell to cell and through walls, and flows carry it along
     const Variable* inElements = nullptr;
     // Of the flow that may carry the scalar.
     const Variable *velocity = nullptr, *density = nullptr, *viscosity = nullptr;

@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/SlopesToWalls.h"
 
+#include "Corvane/src/formulas/VelocityFormula.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/SlopesInCells.h"
@@ -65,7 +66,8 @@ void leadToWalls(const GradientTask& task, Gradients& gradients) {
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i) {
-        if (!task.sources[i] || task.sources[i]->onFaces.empty())
+        if (!task.sources[i] || task.sources[i]->onFaces.empty() ||
+            !(task.sources[i]->spreads || VelocityFormula::find(task.variable, *task.meshes[i])))
             continue;
         const GradientSource& source = *task.sources[i];
         const DomainGeometry& mesh = *source.mesh;
