@@ -48,10 +48,11 @@ int findComponent(const std::string& name) {
 }
 
 // The domains that get their gradients together, as each of them alone has another one where they touch.
-std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& results) {
+std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    if (GradientJoints::mayTouch(results) && results.getDomainInfoMap().contains(name)) // not a copy of a domain
+    if ((GradientJoints::mayTouch(results) || mayTakeHeatFromMetal(source, results)) &&
+        results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
             if (path == name || ResGeometricZAQObject::findReady(path))
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
@@ -279,11 +280,12 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     if (!store.hasVariableObject(name))
         return nullptr;
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::string source = findGradientSource(name);
+    const std::vector<DomainGeometry*> meshes = findTouching(source, *mesh, *results);
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    storeTogether(name, meshes, calculateTogether(findGradientSource(name), meshes, isNeeded, *results), *results);
+    storeTogether(name, meshes, calculateTogether(source, meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
@@ -298,7 +300,7 @@ GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& varia
     if (!mesh || !results)
         return {};
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(variable, *mesh, *results);
     Gradients made = calculateTogether(variable, meshes, std::vector<bool>(meshes.size(), true), *results);
     Slopes slopes;
     for (size_t i = 0; i < meshes.size(); ++i)
@@ -318,7 +320,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(vector, *mesh, *results);
     std::vector<ThreeScalars> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
