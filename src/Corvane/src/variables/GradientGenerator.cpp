@@ -62,12 +62,12 @@ std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeome
 
 using Components = std::array<const FloatYOLVector*, 3>;
 using ThreeScalars = std::array<const ScalarVariable*, 3>;
+using ThreeGradients = std::array<std::vector<TripletYOLVector>, 3>; // in each domain
 
-// The gradients of three quantities in all domains that have them.
-std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Components>& sources,
-                                                            const std::vector<DomainGeometry*>& meshes,
-                                                            GradientJoints& joints) {
-    std::array<std::vector<TripletYOLVector>, 3> gradients;
+// The gradients of three quantities in all domains that have them. At the sides they have to go on yet.
+ThreeGradients calculateThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                              GradientJoints& joints) {
+    ThreeGradients gradients;
     gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
     std::array<std::vector<JointSums>, 3> ofComponents;
     ofComponents.fill(std::vector<JointSums>(meshes.size()));
@@ -112,23 +112,50 @@ void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, T
         shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
 }
 
-// Those of the components of a vector.
-std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls,
-                                                                const std::vector<ThreeScalars>& components,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                GradientJoints& joints) {
-    std::vector<Components> sources(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
+std::vector<Components> listValues(const std::vector<ThreeScalars>& scalars, VarType onWalls) {
+    std::vector<Components> values(scalars.size());
+    for (size_t i = 0; i < scalars.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            sources[i][c] = &components[i][c]->getFloatValues({onWalls});
-    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
+            values[i][c] = &scalars[i][c]->getFloatValues({onWalls});
+    return values;
+}
+
+// Those that follow from the walls' own values. Only elements that touch a wall have others, and results that have such
+// values know no joints.
+ThreeGradients calculateBesideWalls(const std::vector<Components>& ofWalls, const std::vector<Components>& shown,
+                                    const std::vector<DomainGeometry*>& meshes, const ThreeGradients& ofShown) {
+    ThreeGradients gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    forMeshes(meshes, [&](size_t i) {
+        std::vector<char> areOthers(meshes[i]->getVertices().size());
+        parallelFor(areOthers.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t node = begin; node < end; ++node)
+                for (size_t c = 0; c < 3; ++c)
+                    areOthers[node] |= char((*ofWalls[i][c])[node] != (*shown[i][c])[node]);
+        });
+        const auto marks = addNeighbours(*meshes[i], areOthers);
+        std::array<JointSums, 3> none;
+        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(ofWalls[i], *meshes[i], none, marks);
+        for (size_t c = 0; c < 3; ++c) {
+            parallelFor(marks.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t node = begin; node < end; ++node)
+                    if (!marks[node])
+                        made[c][node] = ofShown[c][i][node];
+            });
+            gradients[c][i] = std::move(made[c]);
+        }
+    });
+    return gradients;
+}
+
+void extendThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                 const GradientJoints& joints, ThreeGradients& gradients) {
     for (size_t c = 0; c < 3; ++c) {
         std::vector<const FloatYOLVector*> values;
         for (const Components& ofMesh : sources)
             values.push_back(ofMesh[c]);
         extendTogether(values, meshes, joints, gradients[c]);
     }
-    return gradients;
 }
 
 // Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
@@ -333,17 +360,24 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         }
     GradientSides::forgetThoseOfGoneMeshes();
     GradientJoints joints(meshes, *results, vector);
-    auto gradients = calculateThreeFrom(VarType::Current, sources, meshes, joints);
+    const std::vector<Components> shown = listValues(sources, VarType::Current);
+    ThreeGradients gradients = calculateThree(shown, meshes, joints);
     for (const auto& [index, component] : components)
         for (const DomainGeometry* each : meshes)
             each->getKept<ShownOnWalls>().erase(component);
-    if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
-        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, sources, meshes, joints);
-        for (size_t i = 0; i < meshes.size(); ++i) {
-            const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
-            for (const auto& [index, component] : components)
-                takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
-        }
+    ThreeGradients ofWalls;
+    const bool haveOthers =
+        std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); });
+    if (haveOthers) {
+        const std::vector<Components> own = listValues(sources, VarType::Hybrid);
+        ofWalls = calculateBesideWalls(own, shown, meshes, gradients);
+        extendThree(own, meshes, joints, ofWalls);
+    }
+    extendThree(shown, meshes, joints, gradients);
+    for (size_t i = 0; i < meshes.size() && haveOthers; ++i) {
+        const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
+        for (const auto& [index, component] : components)
+            takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
