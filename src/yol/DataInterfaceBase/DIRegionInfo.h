@@ -19,6 +19,7 @@ struct DIDomainInfo {
     std::string path;
     std::string solverName; // "ZN1"
     bool isImmersed = false;
+    bool isPorous = false; // as far as the results tell it
     std::string resultsFile;
     std::set<int> timesteps;
     // With several configurations in one case: a timestep at which the domain exists, the current one if possible.

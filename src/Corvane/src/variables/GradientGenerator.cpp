@@ -48,19 +48,14 @@ int findComponent(const std::string& name) {
     return isComponent ? name.back() - 'X' : -1;
 }
 
-// The domains that get their gradients together, as each of them alone has another one where they touch. In the
-// solver's own results two flows may meet in a mixing plane, and nothing tells it: there each has its own, and only
-// solids don't.
-std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& results) {
+// The domains that get their gradients together, as each of them alone has another one where they touch.
+std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    const auto goesOnIn = [&](const std::string& other) {
-        const bool mayGoOn = isCgns(results) || (results.isSolid(name) && results.isSolid(other));
-        return other == name || (mayGoOn && ResGeometricZAQObject::findReady(other));
-    };
-    if (results.getDomainInfoMap().contains(name)) // not a copy of a domain
+    const bool mayTouch = GradientJoints::mayFlowOn(results) || mayTakeHeatFromMetal(source, results);
+    if (mayTouch && results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
-            if (goesOnIn(path))
+            if (path == name || ResGeometricZAQObject::findReady(path))
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
     std::erase(touching, nullptr);
     return touching.empty() ? std::vector{&mesh} : touching;
@@ -68,12 +63,12 @@ std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& resul
 
 using Components = std::array<const FloatYOLVector*, 3>;
 using ThreeScalars = std::array<const ScalarVariable*, 3>;
+using ThreeGradients = std::array<std::vector<TripletYOLVector>, 3>; // in each domain
 
-// The gradients of three quantities in all domains that have them.
-std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Components>& sources,
-                                                            const std::vector<DomainGeometry*>& meshes,
-                                                            GradientJoints& joints) {
-    std::array<std::vector<TripletYOLVector>, 3> gradients;
+// The gradients of three quantities in all domains that have them. At the sides they have to go on yet.
+ThreeGradients calculateThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                              GradientJoints& joints) {
+    ThreeGradients gradients;
     gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
     std::array<std::vector<JointSums>, 3> ofComponents;
     ofComponents.fill(std::vector<JointSums>(meshes.size()));
@@ -118,23 +113,50 @@ void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, T
         shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
 }
 
-// Those of the components of a vector.
-std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls,
-                                                                const std::vector<ThreeScalars>& components,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                GradientJoints& joints) {
-    std::vector<Components> sources(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
+std::vector<Components> listValues(const std::vector<ThreeScalars>& scalars, VarType onWalls) {
+    std::vector<Components> values(scalars.size());
+    for (size_t i = 0; i < scalars.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            sources[i][c] = &components[i][c]->getFloatValues({onWalls});
-    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
+            values[i][c] = &scalars[i][c]->getFloatValues({onWalls});
+    return values;
+}
+
+// Those that follow from the walls' own values. Only elements that touch a wall have others, and results that have such
+// values know no joints.
+ThreeGradients calculateBesideWalls(const std::vector<Components>& ofWalls, const std::vector<Components>& shown,
+                                    const std::vector<DomainGeometry*>& meshes, const ThreeGradients& ofShown) {
+    ThreeGradients gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    forMeshes(meshes, [&](size_t i) {
+        std::vector<char> areOthers(meshes[i]->getVertices().size());
+        parallelFor(areOthers.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t node = begin; node < end; ++node)
+                for (size_t c = 0; c < 3; ++c)
+                    areOthers[node] |= char((*ofWalls[i][c])[node] != (*shown[i][c])[node]);
+        });
+        const auto marks = addNeighbours(*meshes[i], areOthers);
+        std::array<JointSums, 3> none;
+        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(ofWalls[i], *meshes[i], none, marks);
+        for (size_t c = 0; c < 3; ++c) {
+            parallelFor(marks.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t node = begin; node < end; ++node)
+                    if (!marks[node])
+                        made[c][node] = ofShown[c][i][node];
+            });
+            gradients[c][i] = std::move(made[c]);
+        }
+    });
+    return gradients;
+}
+
+void extendThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                 const GradientJoints& joints, ThreeGradients& gradients) {
     for (size_t c = 0; c < 3; ++c) {
         std::vector<const FloatYOLVector*> values;
         for (const Components& ofMesh : sources)
             values.push_back(ofMesh[c]);
         extendTogether(values, meshes, joints, gradients[c]);
     }
-    return gradients;
 }
 
 // Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
@@ -195,11 +217,11 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
         balanceFlowsAtNodes(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
+        leadToWalls(task, all);
         takeHeatFromMetal(task, all);
         takeHeatFromMetalAtNodes(task, all);
         warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
-        leadToWalls(task, all);
     }
     return all;
 }
@@ -243,7 +265,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
             values[i].made = &gradients[i];
     }
-    SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
+    GradientJoints::findNodes(meshes, results, name)->unite(values);
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;
@@ -283,11 +305,12 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     if (!store.hasVariableObject(name))
         return nullptr;
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::string source = findGradientSource(name);
+    const std::vector<DomainGeometry*> meshes = findTouching(source, *mesh, *results);
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    storeTogether(name, meshes, calculateTogether(findGradientSource(name), meshes, isNeeded, *results), *results);
+    storeTogether(name, meshes, calculateTogether(source, meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
@@ -302,7 +325,7 @@ GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& varia
     if (!mesh || !results)
         return {};
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(variable, *mesh, *results);
     Gradients made = calculateTogether(variable, meshes, std::vector<bool>(meshes.size(), true), *results);
     Slopes slopes;
     for (size_t i = 0; i < meshes.size(); ++i)
@@ -322,7 +345,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(vector, *mesh, *results);
     std::vector<ThreeScalars> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
@@ -335,17 +358,24 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         }
     GradientSides::forgetThoseOfGoneMeshes();
     GradientJoints joints(meshes, *results, vector);
-    auto gradients = calculateThreeFrom(VarType::Current, sources, meshes, joints);
+    const std::vector<Components> shown = listValues(sources, VarType::Current);
+    ThreeGradients gradients = calculateThree(shown, meshes, joints);
     for (const auto& [index, component] : components)
         for (const DomainGeometry* each : meshes)
             each->getKept<ShownOnWalls>().erase(component);
-    if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
-        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, sources, meshes, joints);
-        for (size_t i = 0; i < meshes.size(); ++i) {
-            const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
-            for (const auto& [index, component] : components)
-                takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
-        }
+    ThreeGradients ofWalls;
+    const bool haveOthers =
+        std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); });
+    if (haveOthers) {
+        const std::vector<Components> own = listValues(sources, VarType::Hybrid);
+        ofWalls = calculateBesideWalls(own, shown, meshes, gradients);
+        extendThree(own, meshes, joints, ofWalls);
+    }
+    extendThree(shown, meshes, joints, gradients);
+    for (size_t i = 0; i < meshes.size() && haveOthers; ++i) {
+        const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
+        for (const auto& [index, component] : components)
+            takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
