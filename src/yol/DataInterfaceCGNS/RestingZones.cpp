@@ -166,7 +166,13 @@ void RestingZones::judgeMoving(const std::vector<size_t>& moving, size_t step, s
         } catch (const trovdi::DIFailure&) {
             // Who asks for these values is told.
         }
-    const auto isPart = [&](size_t zone) { return flows[zone] == Flow::Turns && isPartOfStream(zone, flows); };
+    const auto isPart = [&](size_t zone) {
+        try {
+            return flows[zone] == Flow::Turns && isPartOfStream(zone, flows);
+        } catch (const trovdi::DIFailure&) { // who asks for these values is told
+            return false;
+        }
+    };
     for (auto part = moving.begin(); part != moving.end();)
         if (part = std::ranges::find_if(moving, isPart); part != moving.end())
             flows[*part] = Flow::Some;
