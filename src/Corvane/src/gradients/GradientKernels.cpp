@@ -189,8 +189,9 @@ calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Ge
 
 } // namespace
 
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints) {
-    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints})[0]);
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints,
+                                          std::span<const char> marks) {
+    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints}, marks)[0]);
 }
 
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,

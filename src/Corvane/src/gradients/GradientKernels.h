@@ -15,9 +15,10 @@ class Geometry;
 // goes into `joints`.
 
 // The slopes in the elements around each vertex, weighted by their volumes: exact for linear fields; the usual one.
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints);
-// The same for three quantities at once, in little more time than for one. `marks`: the vertices that are asked for,
-// where that isn't all; the others take less time, and have no slopes.
+// `marks`: the vertices that are asked for, where that isn't all; the others take less time, and have no slopes.
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints,
+                                          std::span<const char> marks = {});
+// The same for three quantities at once, in little more time than for one.
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
                                                           const Geometry& mesh, std::array<JointSums, 3>& joints,
                                                           std::span<const char> marks = {});

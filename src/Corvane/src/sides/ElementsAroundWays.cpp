@@ -25,6 +25,12 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     const OpenFaceSets faceSets = findOpenFaceSets(original, results);
     joints_ = listFaces(faceSets.joints);
     openings_ = listFaces(faceSets.openings);
+    const std::set<int> walls = findClosedFaceSets(original, results);
+    areInWalls_.resize(original.getVertices().size());
+    forFaces(original, {walls.begin(), walls.end()}, [&](auto&, const std::vector<int>& nodes) {
+        for (const int node : nodes)
+            areInWalls_[size_t(node)] = 1;
+    });
 }
 
 RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
@@ -47,6 +53,9 @@ class OwnPlace {
             toSides_.push_back(FacePolygon(element, side, vertices).centreOfArea() - from_ - centre_);
     }
     const TripletD& wayToSide(int side) const { return toSides_[size_t(side)]; } // from the centre
+    TripletD wayToNode(int node, const TripletYOLVector& vertices) const {
+        return TripletD(vertices[size_t(node)]) - from_ - centre_;
+    }
     const TripletD& centre() const { return centre_; }
     TripletD centreOf(const Shape& other, const TripletYOLVector& vertices) const {
         return wayToCentre(other, vertices, from_);
@@ -109,7 +118,7 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Own
 
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
                                        const std::vector<Triplet>& ways, const OpenSides& openSides)
-    : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()) {
+    : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()), leadToCornerInWall_(elements.size()) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements numbered(mesh);
     std::vector<char> isWanted(vertices.size());
@@ -140,6 +149,9 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             const EndOfRow ahead{around[element], element, place.findSideAhead(way)};
             const bool leadsOut = ahead.side >= 0 && !findBeyond(ahead, around).element;
             leadToWall_[i] = leadsOut && openSides.find(element, ahead.side) == RowThroughElement::End::Wall;
+            leadToCornerInWall_[i] = std::ranges::any_of(nodesOf(around[element]), [&](int node) {
+                return openSides.isInWall(node) && place.wayToNode(node, vertices).dot(TripletD(way)) > 0;
+            });
             if (std::optional<RowThroughElement> row =
                     ahead.side < 0 ? std::nullopt : findRow(ahead, place, around, vertices, openSides)) {
                 const TripletD& toSide = place.wayToSide(ahead.side);

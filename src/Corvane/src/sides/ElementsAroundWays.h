@@ -18,10 +18,12 @@ class OpenSides {
     OpenSides() = default;
     OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
     RowThroughElement::End find(uint32_t element, int side) const; // all others are walls
+    bool isInWall(int node) const { return !areInWalls_.empty() && areInWalls_[size_t(node)]; }
 
   private:
     using Faces = std::vector<std::pair<uint32_t, int>>; // elements and their sides, in order
     Faces joints_, openings_;
+    std::vector<char> areInWalls_; // nodes
 };
 
 class ElementsAroundWays : public WaysInElements {
@@ -40,6 +42,7 @@ class ElementsAroundWays : public WaysInElements {
     }
     const StepsOverSides& getOverSides() const override { return overSides_; }
     bool leadsToWall(size_t way) const override { return leadToWall_[way]; }
+    bool leadsToCornerInWall(size_t way) const override { return leadToCornerInWall_[way]; }
     std::pair<Around, Around> getBefore(size_t way) const override {
         return {get(before_, way), get(beforeThat_, way)};
     }
@@ -51,7 +54,7 @@ class ElementsAroundWays : public WaysInElements {
     StepsOverSides overSides_;
     std::vector<RowThroughElement> rows_;
     std::vector<int> numbersOfRows_; // -1: there is none
-    std::vector<char> leadToWall_;
+    std::vector<char> leadToWall_, leadToCornerInWall_;
     std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };

@@ -91,7 +91,8 @@ ThreeGradients calculateThree(const std::vector<Components>& sources, const std:
     return gradients;
 }
 
-// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown.
+// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown. Those of the
+// components of a vector are found once somebody asks for them.
 struct ShownOnWalls : std::map<std::string, std::vector<std::pair<int, Triplet>>> {};
 
 std::vector<int> findNodesOnWalls(const DomainGeometry& mesh, TROVDIImp& results) {
@@ -147,6 +148,50 @@ ThreeGradients calculateBesideWalls(const std::vector<Components>& ofWalls, cons
         }
     });
     return gradients;
+}
+
+// The same as takeOnWalls, where neither has gone on to the sides yet.
+void extendBoth(const std::vector<Components>& ofWalls, const std::vector<Components>& shown,
+                const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, ThreeGradients& onWalls,
+                ThreeGradients& gradients) {
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const std::vector<int> nodes = findNodesOnWalls(*meshes[i], results);
+        std::vector<char> areOnWalls(meshes[i]->getVertices().size()), areElsewhere(areOnWalls.size(), 1);
+        for (const int node : nodes)
+            std::swap(areOnWalls[size_t(node)], areElsewhere[size_t(node)]);
+        for (size_t c = 0; c < 3; ++c) {
+            extendFromVertices(onWalls[c][i], *ofWalls[i][c], *meshes[i], {}, areOnWalls);
+            extendFromVertices(gradients[c][i], *shown[i][c], *meshes[i], {}, areElsewhere);
+            for (const int node : nodes)
+                gradients[c][i][size_t(node)] = onWalls[c][i][size_t(node)];
+        }
+    }
+}
+
+// Of a gradient whose slopes on walls are those of the walls' own values.
+std::vector<std::pair<int, Triplet>> findShownOnWalls(const std::string& variable, DomainGeometry& mesh,
+                                                      TROVDIImp& results, TripletYOLVector slopes) {
+    const auto* const scalar = dynamic_cast<const ScalarVariable*>(mesh.getVariable(variable));
+    if (!scalar || !hasOthersOnWalls(variable, mesh))
+        return {};
+    std::vector<char> areOnSides(slopes.size()), areOnWalls(slopes.size());
+    for (const auto& [element, side] : mesh.getOuterSides())
+        for (const LocalNode node : element.getFace(side))
+            areOnSides[size_t(element.getVertex(node))] = 1;
+    const FloatYOLVector& values = scalar->getFloatValues();
+    JointSums none;
+    const TripletYOLVector ofElements = calcScalarGradientVertex(values, mesh, none, areOnSides);
+    for (size_t node = 0; node < slopes.size(); ++node)
+        if (areOnSides[node])
+            slopes[node] = ofElements[node];
+    const std::vector<int> nodes = findNodesOnWalls(mesh, results);
+    for (const int node : nodes)
+        areOnWalls[size_t(node)] = 1;
+    extendFromVertices(slopes, values, mesh, {}, areOnWalls);
+    std::vector<std::pair<int, Triplet>> shown;
+    for (const int node : nodes)
+        shown.emplace_back(node, slopes[size_t(node)]);
+    return shown;
 }
 
 void extendThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
@@ -363,19 +408,12 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     for (const auto& [index, component] : components)
         for (const DomainGeometry* each : meshes)
             each->getKept<ShownOnWalls>().erase(component);
-    ThreeGradients ofWalls;
-    const bool haveOthers =
-        std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); });
-    if (haveOthers) {
-        const std::vector<Components> own = listValues(sources, VarType::Hybrid);
-        ofWalls = calculateBesideWalls(own, shown, meshes, gradients);
-        extendThree(own, meshes, joints, ofWalls);
-    }
-    extendThree(shown, meshes, joints, gradients);
-    for (size_t i = 0; i < meshes.size() && haveOthers; ++i) {
-        const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
-        for (const auto& [index, component] : components)
-            takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
+    if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
+        const std::vector<Components> ofWalls = listValues(sources, VarType::Hybrid);
+        ThreeGradients onWalls = calculateBesideWalls(ofWalls, shown, meshes, gradients);
+        extendBoth(ofWalls, shown, meshes, *results, onWalls, gradients);
+    } else {
+        extendThree(shown, meshes, joints, gradients);
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
@@ -383,9 +421,12 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
 
 const TripletYOLVector& GradientGenerator::findShown(const std::string& variable, const DomainGeometry& mesh,
                                                      const TripletYOLVector& slopes, TripletYOLVector& copy) {
-    const auto& all = mesh.getKept<ShownOnWalls>();
-    const auto shown = all.find(variable);
-    if (shown == all.end())
+    const auto [shown, isNew] = mesh.getKept<ShownOnWalls>().try_emplace(variable);
+    DomainGeometry* const own = DataStorage::instance()->getDomainGeometry(mesh.getName());
+    TROVDIImp* const results = OpenCases::getDI(mesh.getName(), "");
+    if (isNew && own && results)
+        shown->second = findShownOnWalls(variable, *own, *results, slopes);
+    if (shown->second.empty())
         return slopes;
     copy = slopes;
     for (const auto& [node, slope] : shown->second)

@@ -268,9 +268,9 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
         const UserMsg text =
             heat == Heat::hidden
                 ? UserMsg(
-                      "What flows through '%1' by the gradient of '%2' may be far off, mostly too little: the layer in "
-                      "which that changes is thinner than the first cells. Take the heat flux that the solver has "
-                      "written, or the heat in the metal behind the wall.")
+                      "What flows through '%1' by the gradient of '%2' may be far off: the layer in which that changes "
+                      "is thinner than the first cells. Take the heat flux that the solver has written, or the heat "
+                      "in the metal behind the wall.")
             : heat == Heat::late
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "
@@ -278,8 +278,7 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
             : heat == Heat::ofMetal
                 ? UserMsg("What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
                           "as through a coat. If a heater or radiation adds to it at that wall, take the heat flux "
-                          "that the "
-                          "solver has written.")
+                          "that the solver has written.")
                 : UserMsg(
                       "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
                       "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "
