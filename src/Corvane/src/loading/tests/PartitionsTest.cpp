@@ -1,0 +1,67 @@
+// A mesh in zones of any shape, as solvers write it that work on many processors. No file lists the joints between
+// them.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <map>
+
+using namespace yol;
+
+namespace {
+
+constexpr int length = 8, height = 6, slices = 2;
+
+using PartOf = int (*)(int i, int j, int k); // of a cell, from 0
+
+// A flow that comes from above and spreads over the floor: each way its speed is as high as the place is far.
+Node makeZone(int part, PartOf partOf) {
+    std::map<std::array<int, 3>, int> nodes; // by their places
+    Reals xyz[3], u, v;
+    Longs corners;
+    Ints floor;
+    for (int k = 0; k < slices; ++k)
+        for (int j = 0; j < height; ++j)
+            for (int i = 0; i < length; ++i) {
+                if (partOf(i, j, k) != part)
+                    continue;
+                for (const int level : {k, k + 1})
+                    for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+                        const std::array<int, 3> place{i + a, j + b, level};
+                        const auto [node, isNew] = nodes.emplace(place, int(nodes.size()) + 1);
+                        corners.push_back(node->second);
+                        for (size_t c = 0; c < 3 && isNew; ++c)
+                            xyz[c].push_back(place[c]);
+                        if (isNew && place[1] == 0)
+                            floor.push_back(node->second);
+                    }
+                u.push_back(i + 0.5);
+                v.push_back(-j - 0.5);
+            }
+    const auto count = int64_t(u.size());
+    Node made =
+        with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
+                  {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+             {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("VelocityX", u),
+                                  array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
+    return floor.empty() ? made : with(made, {conditions({verticesOf("Floor", floor)})});
+}
+
+} // namespace
+
+// Planes lie at round places, where faces are: partly in joints, and partly beside them.
+TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int i, int j, int) { return int(i >= (j < 3 ? 4 : 5)); },
+                                [](int i, int j, int k) { return (i + j % 3 + k) / 4 + (j + i % 2 > 3 ? 3 : 0); }};
+    for (const PartOf partOf : divisions) {
+        Nodes zones;
+        for (int part = 0; part < (partOf == divisions[0] ? 2 : 6); ++part)
+            zones.push_back(makeZone(part, partOf));
+        open({base("Base", 3, zones)});
+        for (int x = 1; x < length; ++x) {
+            run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+            EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), x * height * slices, 0.01 * x * height * slices)
+                << "at " << x << " m, " << zones.size() << " zones";
+        }
+    }
+}
