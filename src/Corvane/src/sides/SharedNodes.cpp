@@ -1,5 +1,7 @@
 #include "Corvane/src/sides/SharedNodes.h"
 
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/findUnlistedSides.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SelfTouching.h"
@@ -123,6 +125,7 @@ class Materials {
 struct Touching {
     std::vector<Pair> pairs;
     std::vector<Pair> behindWalls;
+    std::map<uint32_t, LoneFaces> lone{}; // of fluids, by their meshes
 };
 
 // Rows of one node (from 1, or 0) per domain, columns in the order of the domains' solver names.
@@ -271,9 +274,11 @@ Triplet findToleranceOfPlaces(const trovdi::DIJoints& joints, const std::map<std
 
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
+                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, TROVDIImp& results,
+                      Touching& touching) {
     struct Face {
         uint32_t domain;
+        int faceSet;
         bool isWall;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
@@ -291,7 +296,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
         forFaces(mesh, {set}, [&](const auto&, const std::vector<int>& nodes) {
-            Face face{domain->second, false, {}};
+            Face face{domain->second, set, false, {}};
             for (const int node : nodes) {
                 uint32_t& point = pointOf[size_t(node)];
                 if (point == 0)
@@ -323,6 +328,22 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::ranges::sort(behindWalls);
     std::ranges::sort(open);
     std::ranges::set_difference(behindWalls, open, std::back_inserter(touching.behindWalls)); // not at a wall's rim
+
+    std::vector<int> unnamed; // face sets of the meshes, 0 for none
+    for (const DomainGeometry* mesh : meshes) {
+        const std::set<int> all = findUnnamedFaceSets(*mesh, results);
+        unnamed.push_back(all.empty() || joints.solids.contains(mesh->getName()) ? 0 : *all.begin());
+    }
+    for (const auto& [key, face] : waiting) {
+        if (face.faceSet != unnamed[face.domain])
+            continue;
+        TripletD sum;
+        for (const auto& [point, node] : face.corners)
+            sum += TripletD(meshes[face.domain]->getVertices()[node]);
+        LoneFaces& lone = touching.lone[face.domain];
+        lone.faceSet = face.faceSet;
+        lone.middles.emplace_back(sum / double(face.corners.size()));
+    }
 }
 
 // The nodes on joints, ascending, that touch none of their faces but walls.
@@ -411,7 +432,7 @@ Touching findTouching(const trovdi::DIJoints& joints, const std::map<std::string
     Touching touching;
     addTable(results, numbers, meshes, touching.pairs);
     addListed(joints, numbers, meshes, walls, touching);
-    addTouchingFaces(joints, numbers, meshes, walls, touching);
+    addTouchingFaces(joints, numbers, meshes, walls, results, touching);
     addShrunkSides(joints, numbers, meshes, touching.pairs);
     std::ranges::sort(touching.behindWalls);
     return touching;
@@ -432,11 +453,12 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    const trovdi::DIJoints joints = results.getJoints();
+    trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
     const Materials materials(joints, numbers, apart, unlike);
     const Touching touching = findTouching(joints, numbers, meshes, walls, results);
     const std::vector<Pair>& pairs = touching.pairs;
+    std::ranges::move(findUnlistedSides(meshes, touching.lone), std::back_inserter(joints.sides));
     const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
     const auto isParted = [&](const Pair& pair) {
         return passages->areStretched(pair.first.mesh, pair.second.mesh) ||

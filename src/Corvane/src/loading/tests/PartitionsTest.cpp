@@ -47,6 +47,35 @@ Node makeZone(int part, PartOf partOf) {
     return floor.empty() ? made : with(made, {conditions({verticesOf("Floor", floor)})});
 }
 
+// A layer of a fast wind that sinks a little, in so many columns of cells. All sides but one have a name.
+Node makeLayer(int from, int to, int columns, int unnamed) {
+    const int x = columns + 1, y = to - from + 1, z = slices + 1;
+    Reals xyz[3], v;
+    for (int k = 0; k < z; ++k)
+        for (int j = from; j <= to; ++j)
+            for (int i = 0; i < x; ++i) {
+                xyz[0].push_back(double(length) * i / columns);
+                xyz[1].push_back(j);
+                xyz[2].push_back(k);
+                if (i < columns && j < to && k < slices)
+                    v.push_back(-j - 0.5);
+            }
+    const Ints sides[] = {{1, 1, 1, 1, y, z}, {x, 1, 1, x, y, z}, {1, 1, 1, x, y, 1},
+                          {1, 1, z, x, y, z}, {1, 1, 1, x, 1, z}, {1, y, 1, x, y, z}};
+    Nodes named;
+    for (int side = 0; side < 6; ++side)
+        if (side != unnamed)
+            named.push_back({"Side " + std::to_string(side),
+                             "BC_t",
+                             side < 2 ? "BCFarfield" : "BCSymmetryPlane",
+                             {{"PointRange", "IndexRange_t", sides[side]}}});
+    return with(zone("From " + std::to_string(from), {x, y, z, columns, to - from, slices, 0, 0, 0},
+                     {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                {conditions(named), solution("Values", {location("CellCenter"), array("Density", Reals(v.size(), 1)),
+                                                        array("VelocityX", Reals(v.size(), 100)), array("VelocityY", v),
+                                                        array("VelocityZ", Reals(v.size()))})});
+}
+
 } // namespace
 
 // Planes lie at round places, where faces are: partly in joints, and partly beside them.
@@ -64,4 +93,11 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
                 << "at " << x << " m, " << zones.size() << " zones";
         }
     }
+}
+
+// It looks like a wall beside all that runs along it.
+TEST_F(CgnsWriters, HaveTheFlowBetweenZonesWhoseFacesDontMatchThoughNoJointIsListed) {
+    open({base("Base", 3, {makeLayer(0, 3, 8, 5), makeLayer(3, height, 5, 4)})});
+    run("PLANE:Between\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n");
+    EXPECT_NEAR(std::abs(evaluate("massFlow()@Between")), 3 * length * slices, 0.01 * 3 * length * slices);
 }
