@@ -272,21 +272,44 @@ Triplet findToleranceOfPlaces(const trovdi::DIJoints& joints, const std::map<std
     return isThin ? least : Triplet(most, most, most);
 }
 
+struct FaceInSpace {
+    uint32_t domain;
+    int faceSet;
+    bool isWall;
+    std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
+};
+using WaitingFaces = std::unordered_map<uint64_t, FaceInSpace>; // for their other side, by their points
+
+// Those of fluids that the results don't name.
+std::map<uint32_t, LoneFaces> listLoneFaces(const WaitingFaces& waiting, const trovdi::DIJoints& joints,
+                                            const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
+    std::map<uint32_t, LoneFaces> ofMeshes;
+    std::vector<std::set<int>> unnamed;
+    for (const DomainGeometry* mesh : meshes)
+        unnamed.push_back(joints.solids.contains(mesh->getName()) ? std::set<int>()
+                                                                  : findUnnamedFaceSets(*mesh, results));
+    for (const auto& [key, face] : waiting) {
+        if (!unnamed[face.domain].contains(face.faceSet))
+            continue;
+        TripletD sum;
+        for (const auto& [point, node] : face.corners)
+            sum += TripletD(meshes[face.domain]->getVertices()[node]);
+        LoneFaces& lone = ofMeshes[face.domain];
+        lone.faceSet = face.faceSet; // the file leaves one for each zone
+        lone.middles.emplace_back(sum / double(face.corners.size()));
+    }
+    return ofMeshes;
+}
+
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                       const std::vector<const DomainGeometry*>& meshes, const Walls& walls, TROVDIImp& results,
                       Touching& touching) {
-    struct Face {
-        uint32_t domain;
-        int faceSet;
-        bool isWall;
-        std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
-    };
     if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
     PointNumbers points(findToleranceOfPlaces(joints, numbers, meshes));
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
-    std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
+    WaitingFaces waiting;
     std::vector<Pair> behindWalls, open;
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
@@ -296,7 +319,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
         forFaces(mesh, {set}, [&](const auto&, const std::vector<int>& nodes) {
-            Face face{domain->second, set, false, {}};
+            FaceInSpace face{domain->second, set, false, {}};
             for (const int node : nodes) {
                 uint32_t& point = pointOf[size_t(node)];
                 if (point == 0)
@@ -329,21 +352,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::ranges::sort(open);
     std::ranges::set_difference(behindWalls, open, std::back_inserter(touching.behindWalls)); // not at a wall's rim
 
-    std::vector<int> unnamed; // face sets of the meshes, 0 for none
-    for (const DomainGeometry* mesh : meshes) {
-        const std::set<int> all = findUnnamedFaceSets(*mesh, results);
-        unnamed.push_back(all.empty() || joints.solids.contains(mesh->getName()) ? 0 : *all.begin());
-    }
-    for (const auto& [key, face] : waiting) {
-        if (face.faceSet != unnamed[face.domain])
-            continue;
-        TripletD sum;
-        for (const auto& [point, node] : face.corners)
-            sum += TripletD(meshes[face.domain]->getVertices()[node]);
-        LoneFaces& lone = touching.lone[face.domain];
-        lone.faceSet = face.faceSet;
-        lone.middles.emplace_back(sum / double(face.corners.size()));
-    }
+    touching.lone = listLoneFaces(waiting, joints, meshes, results);
 }
 
 // The nodes on joints, ascending, that touch none of their faces but walls.

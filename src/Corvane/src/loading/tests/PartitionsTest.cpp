@@ -18,7 +18,7 @@ Node makeZone(int part, PartOf partOf) {
     std::map<std::array<int, 3>, int> nodes; // by their places
     Reals xyz[3], u, v;
     Longs corners;
-    Ints floor;
+    Ints floor, side;
     for (int k = 0; k < slices; ++k)
         for (int j = 0; j < height; ++j)
             for (int i = 0; i < length; ++i) {
@@ -33,6 +33,8 @@ Node makeZone(int part, PartOf partOf) {
                             xyz[c].push_back(place[c]);
                         if (isNew && place[1] == 0)
                             floor.push_back(node->second);
+                        if (isNew && place[0] == length)
+                            side.push_back(node->second);
                     }
                 u.push_back(i + 0.5);
                 v.push_back(-j - 0.5);
@@ -42,9 +44,16 @@ Node makeZone(int part, PartOf partOf) {
         with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
              {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
-              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("VelocityX", u),
-                                  array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
-    return floor.empty() ? made : with(made, {conditions({verticesOf("Floor", floor)})});
+              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("Pressure", u),
+                                  array("VelocityX", u), array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
+    Nodes boundaries;
+    if (!floor.empty())
+        boundaries.push_back(verticesOf("Floor", floor));
+    if (!side.empty()) {
+        boundaries.push_back(verticesOf("Out", side));
+        boundaries.back().data = "BCOutflow";
+    }
+    return boundaries.empty() ? made : with(made, {conditions(boundaries)});
 }
 
 // A layer of a fast wind that sinks a little, in so many columns of cells. All sides but one have a name.
@@ -92,6 +101,7 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
             EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), x * height * slices, 0.01 * x * height * slices)
                 << "at " << x << " m, " << zones.size() << " zones";
         }
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Out"), length, 0.02) << "some zones are one cell deep there";
     }
 }
 
