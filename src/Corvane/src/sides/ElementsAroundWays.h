@@ -27,6 +27,7 @@ class ElementsAroundWays : public WaysInElements {
     }
     const StepsOverSides& getOverSides() const override { return overSides_; }
     bool leadsToWall(size_t way) const override { return leadToWall_[way]; }
+    bool leadsToCornerInWall(size_t way) const override { return leadToCornerInWall_[way]; }
     std::pair<Around, Around> getBefore(size_t way) const override {
         return {get(before_, way), get(beforeThat_, way)};
     }
@@ -38,7 +39,7 @@ class ElementsAroundWays : public WaysInElements {
     StepsOverSides overSides_;
     std::vector<RowThroughElement> rows_;
     std::vector<int> numbersOfRows_; // -1: there is none
-    std::vector<char> leadToWall_;
+    std::vector<char> leadToWall_, leadToCornerInWall_;
     std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };

@@ -17,6 +17,12 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
         std::ranges::sort(faces);
         return faces;
     };
+    const std::set<int> closed = findClosedFaceSets(original, results);
+    areInWalls_.resize(original.getVertices().size());
+    forFaces(original, {closed.begin(), closed.end()}, [&](auto&, const std::vector<int>& nodes) {
+        for (const int node : nodes)
+            areInWalls_[size_t(node)] = 1;
+    });
     joints_ = listFaces(findJoints(original, results));
     for (const OuterFaces::Face& face : findFacesGoingOn(original, results))
         joints_.emplace_back(face.element, face.side);

@@ -18,10 +18,12 @@ class OpenSides {
     OpenSides() = default;
     OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
     RowThroughElement::End find(uint32_t element, int side) const; // all others are walls
+    bool isInWall(int node) const { return !areInWalls_.empty() && areInWalls_[size_t(node)]; }
 
   private:
     using Faces = std::vector<std::pair<uint32_t, int>>; // elements and their sides, in order
     Faces joints_, openings_;
+    std::vector<char> areInWalls_; // nodes
 };
 
 } // namespace yol
