@@ -5,22 +5,21 @@
 
 namespace yol {
 
-EnteringFlow::EnteringFlow(const CarryingFlow& flow, uint32_t mesh, const std::set<int>& passed)
-    : spreading_(flow.spreading), passed_(passed) {
-    std::map<int, std::vector<Cell>> cells;
+EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides)
+    : spreading_(flow.spreading), sides_(sides) {
+    std::map<std::pair<uint32_t, int>, std::vector<Cell>> cells;
     for (const SideCells::Open& open : flow.sides.opens)
-        if (const double entering = -double(flow.velocities[open.cell].dot(open.area));
-            entering > 0 && flow.sides.cells[open.cell].mesh == mesh && passes(open)) {
+        if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {
             const auto value = double(spreading_.values[open.cell]);
             const Triplet across = open.area * (open.toMiddle.dot(open.area) / open.area.dot(open.area));
             const Cell cell{value, value + double(findSlope(open).dot(across)),
                             value - 2 * double(spreading_.slopes[open.cell].dot(across)), entering};
             if (std::isfinite(cell.entering + cell.next))
-                cells[open.faceSet].push_back(cell);
+                cells[{meshOf(open), open.faceSet}].push_back(cell);
         }
-    for (auto& [faceSet, all] : cells)
+    for (auto& [opening, all] : cells)
         if (const std::optional<double> same = findSame(all))
-            values_.emplace(faceSet, *same);
+            values_.emplace(opening, *same);
 }
 
 // What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has

@@ -1,23 +1,23 @@
 #pragma once
 
 #include "Corvane/src/gradients/CarryingFlow.h"
+#include "Corvane/src/gradients/SidesOfFlow.h"
 
 #include <map>
 #include <optional>
-#include <set>
 
 namespace yol {
 
-// What a flow brings along through the openings of a mesh.
+// What flows bring along through the openings of the meshes.
 class EnteringFlow {
   public:
-    // `passed`: the face sets that are openings.
-    EnteringFlow(const CarryingFlow& flow, uint32_t mesh, const std::set<int>& passed);
+    // `sides`: of each mesh.
+    EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides);
 
-    bool passes(const SideCells::Open& face) const { return passed_.contains(face.faceSet); }
+    bool passes(const SideCells::Open& face) const { return sides_[meshOf(face)].passed.contains(face.faceSet); }
     // None unless it comes in alike everywhere, and changes at once behind: then the slopes tell nothing of it.
     std::optional<double> findValue(const SideCells::Open& opening) const {
-        const auto found = values_.find(opening.faceSet);
+        const auto found = values_.find({meshOf(opening), opening.faceSet});
         return found != values_.end() ? std::optional(found->second) : std::nullopt;
     }
     // The cells on one side alone tell that in the last one, half a cell behind.
@@ -30,9 +30,11 @@ class EnteringFlow {
     };
     static std::optional<double> findSame(std::vector<Cell>& cells);
 
+    uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
+
     const CellFlows& spreading_;
-    const std::set<int>& passed_;
-    std::map<int, double> values_; // by face set
+    const std::vector<SidesOfFlow>& sides_;
+    std::map<std::pair<uint32_t, int>, double> values_; // by mesh and face set
 };
 
 } // namespace yol

@@ -8,6 +8,7 @@
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
+#include "Corvane/src/gradients/joinMeshesOfFlows.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
@@ -18,6 +19,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
+#include <set>
 #include <tuple>
 
 namespace yol {
@@ -26,59 +29,50 @@ namespace {
 
 class FlowBalances {
   public:
-    FlowBalances(const SideCells& sides, const GradientTask& task)
-        : sides_(sides), variable_(task.variable), isTemperature_(SharedNodes::isTemperature(variable_, task.results)),
-          flow_(sides), moreByOther_(flow_.rates.size()) {
-        for (uint32_t m = 0; m < sides.domains.size(); ++m)
-            if (sides.domains[m].mesh)
-                flow_.read(m, *task.sources[m], isTemperature_);
-        flow_.spreading.start();
-        gains_ = flow_.spreading.findGains(sides.balanced);
-        for (uint32_t m = 0; m < sides.domains.size(); ++m)
-            if (sides.domains[m].mesh) {
-                if (task.sources[m]->viscosity && isTemperature_ &&
-                    ConductivityOfDomain(*sides.domains[m].mesh).isKnown())
-                    addFriction(m);
-                findRates(m, task);
-            }
+    // `flows`: of each mesh; see joinMeshesOfFlows. All cells of a flow tell together what it takes along.
+    FlowBalances(CarryingFlow& flow, const EnteringFlow& entering, const std::vector<uint32_t>& flows,
+                 const GradientTask& task)
+        : sides_(flow.sides), variable_(task.variable),
+          isTemperature_(SharedNodes::isTemperature(variable_, task.results)), flow_(flow), entering_(entering),
+          flows_(flows), moreByOther_(flow_.rates.size()), gains_(flow_.spreading.findGains(sides_.balanced)) {
+        for (uint32_t m = 0; m < sides_.domains.size(); ++m)
+            if (sides_.domains[m].mesh && task.sources[m]->viscosity && isTemperature_ &&
+                ConductivityOfDomain(*sides_.domains[m].mesh).isKnown())
+                addFriction(m);
+        findRates(task);
+        const std::vector<Row> rows = findRowsUnderEddies(flow_, entering_);
+        for (uint32_t m = 0; m < sides_.domains.size(); ++m)
+            if (sides_.domains[m].mesh && !told_.contains(flows_[m]))
+                told_.emplace(flows_[m], findTold(flows_[m], rows));
     }
 
-    // Across the walls of a domain; none where its cells don't agree. `expected`: on its outer faces. `guessed`: what
+    // Across the walls of a domain; none where the cells don't agree. `expected`: on its outer faces. `guessed`: what
     // flows there, and depends on.
-    std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const std::set<int>& passed,
-                                              const TripletYOLVector& expected,
+    std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const TripletYOLVector& expected,
                                               std::vector<GuessedHeat>& guessed) const {
-        constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
-        const FlowSources fitted = findSources(mesh);
-        const EnteringFlow entering(flow_, mesh, passed);
-        std::vector<OuterFaces::Slope> slopes =
-            findUnderEddies(mesh, entering, fitted.areTold() ? std::optional(fitted.left) : std::nullopt, guessed);
-        std::optional<Carried> carried;
-        if (fitted.left < nearlyAlike || (fitted.areTold() && !slopes.empty()))
-            carried = Carried{fitted};
-        else if (slopes.empty()) {
-            const double staying = findPartThatStays(mesh);
-            if (!(staying < notable))
-                carried = findCarriedByMost(mesh, entering);
-            if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
-                carried = Carried{fitted};
-            // Heat may come from metal or from another flow, which tell more of it.
-            if (!carried && !isTemperature_ && staying < rounding)
-                return findSpreading(mesh, expected);
-        }
-        if (!carried || !carried->sources.isCarried || (!carried->sources.made && isSlipping(mesh, passed)))
-            return slopes;
-        addSlopesByBalance(mesh, *carried, entering, expected, slopes, guessed);
+        const Told& told = told_.at(flows_[mesh]);
+        std::vector<OuterFaces::Slope> slopes = takeUnderEddies(mesh, told, guessed);
+        if (told.isOnlySpreading)
+            return findSpreading(mesh, expected);
+        if (told.carried)
+            addSlopesByBalance(mesh, *told.carried, expected, slopes, guessed);
         return slopes;
     }
 
   private:
     static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     using ByScheme = CarriedByMost::ByScheme;
+    using Row = LayersUnderEddies::Row;
     static constexpr double nearlyAlike = 0.3; // what may be left over where places tell nearly the same
     struct Carried {
         FlowSources sources;
         size_t scheme = 0; // where the cells don't tell what is made
+    };
+    struct Told { // by the cells of a flow
+        std::vector<LayersUnderEddies::Slope> underEddies{};
+        std::vector<uint32_t> thick{}; // the open faces behind which the cells are so
+        std::optional<Carried> carried{};
+        bool isOnlySpreading = false;
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -90,49 +84,83 @@ class FlowBalances {
         bool isTold;
     };
 
+    uint32_t flowIn(size_t cell) const { return flows_[sides_.cells[cell].mesh]; }
+
+    Told findTold(uint32_t flow, const std::vector<Row>& rows) const {
+        constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
+        const FlowSources fitted = findSources(flow);
+        Told told = findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+        std::optional<Carried>& carried = told.carried;
+        if (fitted.left < nearlyAlike || (fitted.areTold() && !told.underEddies.empty()))
+            carried = Carried{fitted};
+        else if (told.underEddies.empty()) {
+            const double staying = findPartThatStays(flow);
+            if (!(staying < notable))
+                carried = findCarriedByMost(flow);
+            if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
+                carried = Carried{fitted};
+            // Heat may come from metal or from another flow, which tell more of it.
+            told.isOnlySpreading = !carried && !isTemperature_ && staying < rounding;
+        }
+        if (carried && (!carried->sources.isCarried || (!carried->sources.made && isSlipping(flow))))
+            carried.reset();
+        return told;
+    }
+
     // What friction makes in the cells, which is much in melts and oils.
     void addFriction(uint32_t mesh) {
-        constexpr float little = 1e-3f; // beside what they conduct
-        float coldest = std::numeric_limits<float>::infinity(), warmest = -coldest, most = 0;
-        for (size_t i = 0; i < gains_.size(); ++i)
-            if (sides_.cells[i].mesh == mesh && sides_.isKnown(i)) {
-                coldest = std::min(coldest, flow_.spreading.values[i]);
-                warmest = std::max(warmest, flow_.spreading.values[i]);
-                most = std::max(most, flow_.viscosities[i] * flow_.velocities[i].dot(flow_.velocities[i]) /
-                                          flow_.spreading.conductivities[i]);
-            }
-        if (!(most > little * (warmest - coldest)))
+        if (!isFrictionNotable(flows_[mesh]))
             return;
         const FrictionInCells friction(sides_, mesh, flow_.velocities, flow_.viscosities);
         for (size_t i = 0; i < gains_.size(); ++i)
             if (sides_.cells[i].mesh == mesh)
                 gains_[i].net += float(friction.findHeat(i) * double(sides_.cells[i].volume));
     }
+    bool isFrictionNotable(uint32_t flow) const {
+        constexpr float little = 1e-3f; // beside what they conduct
+        float coldest = std::numeric_limits<float>::infinity(), warmest = -coldest, most = 0;
+        for (size_t i = 0; i < gains_.size(); ++i)
+            if (flowIn(i) == flow && sides_.isKnown(i)) {
+                coldest = std::min(coldest, flow_.spreading.values[i]);
+                warmest = std::max(warmest, flow_.spreading.values[i]);
+                most = std::max(most, flow_.viscosities[i] * flow_.velocities[i].dot(flow_.velocities[i]) /
+                                          flow_.spreading.conductivities[i]);
+            }
+        return most > little * (warmest - coldest);
+    }
 
-    void findRates(uint32_t mesh, const GradientTask& task) {
-        const DomainGeometry& domain = *sides_.domains[mesh].mesh;
-        if (!haveRatesInFlow(domain, task.results))
-            return;
-        const ValuesOverTime overTime(task.variable, domain, task.results);
+    void findRates(const GradientTask& task) {
         std::vector<ValuesOverTime::Rate> told(flow_.rates.size());
-        const NumberedElements elements(domain);
+        std::set<uint32_t> changing; // flows
+        for (uint32_t m = 0; m < sides_.domains.size(); ++m)
+            if (const DomainGeometry* mesh = sides_.domains[m].mesh; mesh && haveRatesInFlow(*mesh, task.results)) {
+                readRates(m, {task.variable, *mesh, task.results}, told);
+                changing.insert(flows_[m]);
+            }
+        for (const uint32_t flow : changing)
+            takeRates(flow, told);
+    }
+    void readRates(uint32_t mesh, const ValuesOverTime& overTime, std::vector<ValuesOverTime::Rate>& told) const {
+        const NumberedElements elements(*sides_.domains[mesh].mesh);
         parallelFor(told.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (sides_.cells[i].mesh == mesh)
                     told[i] = overTime(elements[sides_.cells[i].element]);
         });
+    }
+    void takeRates(uint32_t flow, const std::vector<ValuesOverTime::Rate>& told) {
         const auto take = [&](RateInFlow rate) {
             for (size_t i = 0; i < told.size(); ++i)
-                if (sides_.cells[i].mesh == mesh)
+                if (flowIn(i) == flow)
                     flow_.rates[i] = rate ? float(told[i].*rate) : 0;
         };
         const RateInFlow chosen = chooseRate([&](RateInFlow rate) {
             take(rate);
-            return findSources(mesh).left;
+            return findSources(flow).left;
         });
         take(chosen);
         for (size_t i = 0; chosen && i < told.size(); ++i)
-            if (sides_.cells[i].mesh == mesh)
+            if (flowIn(i) == flow)
                 moreByOther_[i] = float(told[i].*findOther(chosen) - told[i].*chosen);
     }
 
@@ -142,9 +170,9 @@ class FlowBalances {
                double(flow_.spreading.conductivities[opening.cell]);
     }
 
-    void forInside(uint32_t mesh, auto visit) const {
+    void forInside(uint32_t flow, auto visit) const {
         for (size_t i = sides_.atSides; i < sides_.balanced; ++i) {
-            if (sides_.cells[i].mesh != mesh || sides_.cells[i].isTetrahedron)
+            if (flowIn(i) != flow || sides_.cells[i].isTetrahedron)
                 continue;
             if (const double gain = double(gains_[i].net), carried = flow_.findCarried(i, flow_.spreading.slopes[i]);
                 !std::isnan(gain + carried))
@@ -152,9 +180,9 @@ class FlowBalances {
         }
     }
     // Of what spreads into the cells; hardly any where it only goes on from one to the next, whatever the flow does.
-    double findPartThatStays(uint32_t mesh) const {
+    double findPartThatStays(uint32_t flow) const {
         double all = 0, passing = 0;
-        forInside(mesh, [&](size_t cell, double gain, double, double) {
+        forInside(flow, [&](size_t cell, double gain, double, double) {
             all += std::abs(gain);
             passing += double(gains_[cell].all);
         });
@@ -178,13 +206,13 @@ class FlowBalances {
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
-    std::optional<Carried> findCarriedByMost(uint32_t mesh, const EnteringFlow& entering) const {
+    std::optional<Carried> findCarriedByMost(uint32_t flow) const {
         std::vector<CarriedByMost::Cell> inside(sides_.balanced);
-        forInside(mesh, [&](size_t cell, double gain, double, double) { inside[cell].gain = gain; });
+        forInside(flow, [&](size_t cell, double gain, double, double) { inside[cell].gain = gain; });
         parallelFor(inside.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (inside[i].gain != 0)
-                    inside[i].carried = flow_.findCarriedThroughFaces(i, entering);
+                    inside[i].carried = flow_.findCarriedThroughFaces(i, entering_);
         });
         const auto isKnown = [&](const CarriedByMost::Cell& cell) {
             return cell.gain != 0 && std::ranges::none_of(cell.carried, [](double one) { return std::isnan(one); });
@@ -207,13 +235,13 @@ class FlowBalances {
     }
     // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
     // there are none, though the layers at a round wall may look so.
-    bool isLaminar(uint32_t mesh, const EnteringFlow& entering) const {
-        const std::optional<Carried> carried = findCarriedByMost(mesh, entering);
+    bool isLaminar(uint32_t flow) const {
+        const std::optional<Carried> carried = findCarriedByMost(flow);
         return carried && carried->sources.left < nearlyAlike;
     }
-    FlowSources findSources(uint32_t mesh) const {
+    FlowSources findSources(uint32_t flow) const {
         return FlowSources::find([&](auto visit) {
-            forInside(mesh, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
+            forInside(flow, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
         });
     }
     // What is alike in a cell at walls and in those farther inside: it goes on as it changes from one of these to the
@@ -254,7 +282,7 @@ class FlowBalances {
     }
 
     // Of a cell at walls, which it finds, too. None where the cells around don't tell it.
-    std::optional<Balance> findBalance(size_t cell, const Carried& told, const EnteringFlow& entering,
+    std::optional<Balance> findBalance(size_t cell, const Carried& told,
                                        std::vector<const SideCells::Open*>& walls) const {
         const auto& [sources, scheme] = told;
         constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
@@ -264,16 +292,16 @@ class FlowBalances {
         walls.clear();
         bool isSudden = false;
         for (const SideCells::Open& open : sides_.opensOf(cell))
-            if (!entering.passes(open))
+            if (!entering_.passes(open))
                 walls.push_back(&open);
-            else if (const std::optional<double> value = entering.findValue(open)) {
+            else if (const std::optional<double> value = entering_.findValue(open)) {
                 isSudden = true;
                 in += findSpreadingIn(open, *value);
             } else {
-                slope = entering.findSlope(open);
+                slope = entering_.findSlope(open);
                 in += double(slope.dot(open.area) * flow_.spreading.conductivities[cell]);
             }
-        ByScheme others = flow_.findCarriedThroughFaces(cell, entering);
+        ByScheme others = flow_.findCarriedThroughFaces(cell, entering_);
         const double carried = sources.carried * (!sources.made ? others[scheme]
                                                   : isSudden    ? others[CarriedByMost::betweenCells]
                                                                 : flow_.findCarried(cell, slope));
@@ -291,11 +319,11 @@ class FlowBalances {
                        sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
     }
     // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
-    bool isSlipping(uint32_t mesh, const std::set<int>& passed) const {
+    bool isSlipping(uint32_t flow) const {
         constexpr double sticking = 0.7;
         double first = 0, next = 0;
         for (const SideCells::Open& open : sides_.opens)
-            if (sides_.cells[open.cell].mesh == mesh && !passed.contains(open.faceSet))
+            if (flowIn(open.cell) == flow && !entering_.passes(open))
                 for (const SideCells::Link& link : sides_.linksOf(open.cell))
                     if (SideCells::cosine(link.way, open.area) < -SideCells::alike) {
                         first += double(flow_.carrierIn(open.cell).length() * open.area.length());
@@ -305,9 +333,8 @@ class FlowBalances {
     }
 
     // Where eddies don't tell them already.
-    void addSlopesByBalance(uint32_t mesh, const Carried& carried, const EnteringFlow& entering,
-                            const TripletYOLVector& expected, std::vector<OuterFaces::Slope>& slopes,
-                            std::vector<GuessedHeat>& guessed) const {
+    void addSlopesByBalance(uint32_t mesh, const Carried& carried, const TripletYOLVector& expected,
+                            std::vector<OuterFaces::Slope>& slopes, std::vector<GuessedHeat>& guessed) const {
         const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
         std::vector<char> areKnown(outer.size());
         for (const OuterFaces::Slope& slope : slopes)
@@ -315,7 +342,7 @@ class FlowBalances {
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
-                if (const std::optional<Balance> balance = findBalance(i, carried, entering, walls))
+                if (const std::optional<Balance> balance = findBalance(i, carried, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards, double part) {
                         if (areKnown[open.face])
                             return;
@@ -363,10 +390,21 @@ class FlowBalances {
     }
 
     // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
-    std::vector<OuterFaces::Slope> findUnderEddies(uint32_t mesh, const EnteringFlow& entering,
-                                                   const std::optional<double>& left,
+    Told findUnderEddies(uint32_t flow, const std::vector<Row>& rows, const std::optional<double>& left) const {
+        std::vector<Row> ofFlow;
+        std::ranges::copy_if(rows, std::back_inserter(ofFlow), [&](const Row& row) {
+            return row.area > 0 && flowIn(sides_.opens[row.face].cell) == flow;
+        });
+        const LayersUnderEddies layers(ofFlow);
+        Told told{layers.findSlopes(left.value_or(FlowSources::alike))};
+        if (!told.underEddies.empty() && isLaminar(flow))
+            told.underEddies.clear();
+        if (!told.underEddies.empty() || !left)
+            told.thick = layers.findThick();
+        return told;
+    }
+    std::vector<OuterFaces::Slope> takeUnderEddies(uint32_t mesh, const Told& told,
                                                    std::vector<GuessedHeat>& guessed) const {
-        const LayersUnderEddies layers(findRowsUnderEddies(flow_, mesh, entering));
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
         std::vector<CellFlows::Gain>& gains = domain.getKept<SpreadInFlow>()[variable_];
@@ -374,11 +412,12 @@ class FlowBalances {
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         guessed.assign(outer.size(), {});
-        std::vector<LayersUnderEddies::Slope> found = layers.findSlopes(left.value_or(FlowSources::alike));
-        if (!found.empty() && isLaminar(mesh, entering))
-            found.clear();
         std::vector<OuterFaces::Slope> slopes;
-        for (const auto& [face, slope, carried, others, untold] : found) {
+        const auto isOfMesh = [&](uint32_t open) { return sides_.cells[sides_.opens[open].cell].mesh == mesh; };
+        for (const auto& [open, slope, carried, others, untold] : told.underEddies) {
+            if (!isOfMesh(open))
+                continue;
+            const uint32_t face = sides_.opens[open].face;
             slopes.push_back({outer[face], -slope, 1});
             parts[face] = float(carried);
             GuessedHeat& heat = guessed[face];
@@ -393,9 +432,9 @@ class FlowBalances {
                 guessed[open.face].passing = gains_[open.cell].all;
                 gains[open.face] = gains_[open.cell];
             }
-        if (!slopes.empty() || !left)
-            for (const uint32_t face : layers.findThick())
-                parts[face] = 1;
+        for (const uint32_t open : told.thick)
+            if (isOfMesh(open))
+                parts[sides_.opens[open].face] = 1;
         std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
         return slopes;
     }
@@ -403,10 +442,23 @@ class FlowBalances {
     const SideCells& sides_;
     const std::string& variable_;
     const bool isTemperature_;
-    CarryingFlow flow_;
+    CarryingFlow& flow_;
+    const EnteringFlow& entering_;
+    const std::vector<uint32_t>& flows_; // by mesh
     std::vector<float> moreByOther_;     // how much faster the values change by the other rate
     std::vector<CellFlows::Gain> gains_; // what spreads into the cells
+    std::map<uint32_t, Told> told_;      // by flow
 };
+
+CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
+    CarryingFlow flow(sides);
+    const bool isTemperature = SharedNodes::isTemperature(task.variable, task.results);
+    for (uint32_t m = 0; m < sides.domains.size(); ++m)
+        if (sides.domains[m].mesh)
+            flow.read(m, *task.sources[m], isTemperature);
+    flow.spreading.start();
+    return flow;
+}
 
 } // namespace
 
@@ -430,7 +482,10 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
             const auto joints = JointFaces::find(all, shared, task.results);
             return std::make_shared<const SideCells>(domains, *joints, *joints, periodic);
         });
-    const FlowBalances balances(*sides, task);
+    CarryingFlow flow = readFlow(*sides, task);
+    const EnteringFlow entering(flow, faceSets);
+    const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
+    const FlowBalances balances(flow, entering, flows, task);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     for (uint32_t i = 0; i < domains.size(); ++i) {
@@ -440,7 +495,7 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
         TripletYOLVector expected =
             onFaces.empty() ? OuterFaces::findMeans(*task.meshes[i], gradients.atVertices[i]) : onFaces;
         std::vector<GuessedHeat> guessed;
-        const std::vector<OuterFaces::Slope> slopes = balances.findSlopes(i, faceSets[i].passed, expected, guessed);
+        const std::vector<OuterFaces::Slope> slopes = balances.findSlopes(i, expected, guessed);
         task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(guessed);
         if (slopes.empty())
             continue;

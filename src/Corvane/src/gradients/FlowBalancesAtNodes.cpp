@@ -2,11 +2,13 @@
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
 #include "Corvane/src/gradients/GuessedHeat.h"
+#include "Corvane/src/gradients/joinMeshesOfFlows.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/JointFaces.h"
 #include "yol/Geometry/ElementSlopes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
@@ -14,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 
 namespace yol {
 
@@ -40,52 +43,109 @@ struct NodeBalance {
     }
 };
 
+// What a node inside a flow tells of it, or several together.
+struct Inside {
+    double gain = 0, carried = 0, volume = 0;
+    ValuesOverTime::Rate takenUp{}; // as it changes
+
+    void operator+=(const Inside& o) {
+        gain += o.gain;
+        carried += o.carried;
+        volume += o.volume;
+        takenUp.now += o.takenUp.now;
+        takenUp.byNearest += o.takenUp.byNearest;
+    }
+    // What flows takes it along, and what stays takes it up as it changes.
+    double findCarried(RateInFlow rate) const { return carried + (rate ? takenUp.*rate : 0); }
+};
+
+// What all nodes inside a flow tell together.
+struct FlowTold {
+    FlowSources sources;
+    RateInFlow rate; // at which its values change
+};
+
+FlowTold findTold(const std::vector<Inside>& inside, bool isChanging) {
+    const auto findSources = [&](RateInFlow rate) {
+        return FlowSources::find([&](auto visit) {
+            for (const Inside& node : inside)
+                visit(node.gain, node.findCarried(rate), node.volume);
+        });
+    };
+    const RateInFlow rate =
+        isChanging ? chooseRate([&](RateInFlow one) { return findSources(one).left; }) : RateInFlow();
+    return {findSources(rate), rate};
+}
+
 class FlowAtNodes {
   public:
-    // `joints`: nodes where the mesh goes on in another.
-    FlowAtNodes(const GradientSource& source, const GradientTask& task, const std::vector<int>& joints,
-                TripletYOLVector& slopes)
-        : mesh_(*source.mesh), values_(source.getAtVertices()),
+    // `contacts`: faces through which the flow goes on in other meshes, where nodes are shared.
+    FlowAtNodes(const GradientSource& source, const GradientTask& task, const std::vector<int>& shared,
+                std::span<const JointFaces::Contact> contacts, TripletYOLVector& slopes)
+        : areOnSides(source.mesh->getVertices().size()), areNear(areOnSides.size()), mesh_(*source.mesh),
+          values_(source.getAtVertices()),
           velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues()),
-          densities_(readScalar(source.density)), slopes_(slopes), joints_(joints),
-          places_(mesh_.getVertices().size()) {
+          densities_(readScalar(source.density)), slopes_(slopes) {
         if (SharedNodes::isTemperature(task.variable, task.results))
             conductivities_ = ConductivityOfDomain::findAtNodes(mesh_.getName())[0]; // the same in all directions
         if (conductivities_)
             viscosities_ = readScalar(source.viscosity);
         if (haveRatesInFlow(mesh_, task.results))
             rates_ = readRatesAtNodes(task.variable, mesh_, task.results);
-        findWalls(findSidesOfFlow(mesh_, task.results));
-        addElements();
+        findWalls(findSidesOfFlow(mesh_, task.results), shared, contacts);
     }
 
-    std::vector<NodeBalance> getAtJoints() const {
-        std::vector<NodeBalance> found;
-        for (const int node : joints_)
-            found.push_back(balances_[size_t(node)]);
-        return found;
+    // Where meshes touch, each needs what the others know of a node before it takes the next step.
+    std::vector<char> areOnSides, areNear; // the nodes: the latter by rows from the walls on
+    SharedArray<NodeBalance> balances;     // of those near walls
+    std::vector<Inside> besideWalls;       // the nodes around those on walls
+
+    void addRow() {
+        const ScratchList<char> more = addNeighbours(mesh_, areNear);
+        areNear.assign(more.begin(), more.end());
     }
-    void setAtJoints(const std::vector<NodeBalance>& balances) {
-        for (size_t i = 0; i < joints_.size(); ++i)
-            balances_[size_t(joints_[i])] = balances[i];
+    void addElements() {
+        balances =
+            sumAtVertices<NodeBalance>(mesh_, [&](const Shape& element, size_t, size_t, VertexSums<NodeBalance>& sum) {
+                if (std::ranges::any_of(nodesOf(element), [&](int node) { return areNear[size_t(node)] != 0; }))
+                    addElement(element, sum);
+            });
+        for (size_t i = 0; i < balances.size(); ++i)
+            balances[i].out = outs_[i];
+        for (const Corner& corner : walls_)
+            balances[size_t(corner.node)].walls += std::abs(findThrough(corner.node, corner.area));
     }
+    void lookBesideWalls() {
+        besideWalls.resize(balances.size());
+        for (const Corner& corner : walls_)
+            for (const int node : nodesOf(corner.behind))
+                if (isInside(size_t(node)))
+                    besideWalls[size_t(corner.node)] += findInside(size_t(node));
+    }
+
+    // Whether it tells what the flow takes along.
+    bool isInside(size_t node) const { return areNear[node] && !areOnSides[node] && !std::isnan(balances[node].gain); }
+    Inside findInside(size_t node) const {
+        const NodeBalance& balance = balances[node];
+        const double capacity = double(findDensity(node) * balance.volume);
+        return {double(balance.gain), double(balance.carried), double(balance.volume),
+                rates_.empty() ? ValuesOverTime::Rate()
+                               : ValuesOverTime::Rate{rates_[node].now * capacity, rates_[node].byNearest * capacity}};
+    }
+    bool isChanging() const { return !rates_.empty(); }
 
     // What flows through the outer faces, and depends on.
-    std::vector<GuessedHeat> correctSlopes() {
-        if (!rates_.empty())
-            rate_ = chooseRate([&](RateInFlow rate) { return findSources(rate).left; });
-        const FlowSources sources = findSources(rate_);
+    std::vector<GuessedHeat> correctSlopes(const FlowTold& told) {
         std::vector<GuessedHeat> guessed(OuterFaces::of(mesh_).size());
         for (auto first = walls_.begin(), last = first; first != walls_.end(); first = last) {
             last = std::find_if(first, walls_.end(), [&](const Corner& corner) { return corner.node != first->node; });
-            correctNode({first, last}, sources, guessed);
+            correctNode({first, last}, told, guessed);
         }
         return guessed;
     }
 
   private:
-    enum Place : char { elsewhere, inside, onSide }; // inside: near a wall
-    struct Corner {                                  // of a face on a wall
+    struct Corner { // of a face on a wall
         int node;
         uint32_t face;
         Triplet area; // the node's part, outwards
@@ -96,11 +156,16 @@ class FlowAtNodes {
         return variable ? &dynamic_cast<const ScalarVariable&>(*variable).getFloatValues() : nullptr;
     }
 
-    void findWalls(const SidesOfFlow& sides) {
+    void findWalls(const SidesOfFlow& sides, const std::vector<int>& shared,
+                   std::span<const JointFaces::Contact> contacts) {
         const OuterFaces& outer = OuterFaces::of(mesh_);
         const std::vector<int> faceSets = outer.findFaceSets(mesh_);
         const NumberedElements elements(mesh_);
-        outs_.resize(places_.size());
+        std::vector<char> areJoints(outer.size());
+        for (const JointFaces::Contact& contact : contacts)
+            if (const size_t number = outer.find({contact.element, contact.side}); number < outer.size())
+                areJoints[number] = 1;
+        outs_.resize(areOnSides.size());
         for (size_t i = 0; i < outer.size(); ++i) {
             if (std::ranges::count(sides.closed, faceSets[i]) > 0)
                 continue;
@@ -109,37 +174,17 @@ class FlowAtNodes {
             const Triplet area = OuterFaces::findArea(mesh_, element, outer[i].side) / float(face.size());
             for (const LocalNode corner : face) {
                 const int node = element.getVertex(corner);
-                places_[size_t(node)] = onSide;
+                if (areJoints[i] && std::ranges::binary_search(shared, node))
+                    continue; // the flow goes on there
+                areOnSides[size_t(node)] = 1;
                 outs_[size_t(node)] += findThrough(node, area);
-                if (faceSets[i] > 0 && !sides.passed.contains(faceSets[i]))
+                if (!areJoints[i] && faceSets[i] > 0 && !sides.passed.contains(faceSets[i])) {
                     walls_.push_back({node, uint32_t(i), area, element});
+                    areNear[size_t(node)] = 1;
+                }
             }
         }
         std::ranges::stable_sort(walls_, {}, &Corner::node);
-    }
-
-    // By the nodes of those near walls.
-    void addElements() {
-        ScratchList<char> near = makeScratchList<char>(places_.size(), 0);
-        for (const Corner& corner : walls_)
-            near[size_t(corner.node)] = 1;
-        for (const int joint : joints_)
-            near[size_t(joint)] = 1;
-        near = addNeighbours(mesh_, near, 2);
-        balances_ =
-            sumAtVertices<NodeBalance>(mesh_, [&](const Shape& element, size_t, size_t, VertexSums<NodeBalance>& sums) {
-                if (std::ranges::any_of(nodesOf(element), [&](int node) { return near[size_t(node)] != 0; }))
-                    addElement(element, sums);
-            });
-        for (size_t i = 0; i < places_.size(); ++i) {
-            if (places_[i] == elsewhere && near[i])
-                places_[i] = inside;
-            balances_[i].out = outs_[i];
-        }
-        for (const Corner& corner : walls_)
-            balances_[size_t(corner.node)].walls += std::abs(findThrough(corner.node, corner.area));
-        for (const int joint : joints_) // half of what is around them isn't here
-            places_[size_t(joint)] = onSide;
     }
 
     // Each node has the part of the element that lies next to it. Where one tells nothing, neither do those balances.
@@ -198,43 +243,22 @@ class FlowAtNodes {
         return slopes_[size_t(node)].dot(area) * findConductivity(node);
     }
 
-    // What flows takes it along, and what stays takes it up as it changes.
-    double findCarried(size_t node, RateInFlow rate) const {
-        return double(balances_[node].carried) + findTakenUp(node, rate);
-    }
-    double findTakenUp(size_t node, RateInFlow rate) const {
-        return rate ? rates_[node].*rate * double(findDensity(node) * balances_[node].volume) : 0;
-    }
-    void visitInside(size_t node, RateInFlow rate, auto visit) const {
-        if (const NodeBalance& balance = balances_[node]; places_[node] == inside && !std::isnan(balance.gain))
-            visit(double(balance.gain), findCarried(node, rate), double(balance.volume));
-    }
-    FlowSources findSources(RateInFlow rate) const {
-        return FlowSources::find([&](auto visit) {
-            for (size_t i = 0; i < places_.size(); ++i)
-                visitInside(i, rate, visit);
-        });
-    }
-    // By the node of these corners.
-    double findMade(std::span<const Corner> corners, const FlowSources& sources, RateInFlow rate) const {
-        return double(balances_[size_t(corners.front().node)].volume) * sources.findMadeBeside([&](auto visit) {
-            for (const Corner& corner : corners)
-                for (const int node : nodesOf(corner.behind))
-                    visitInside(size_t(node), rate, visit);
-        });
-    }
-
     // In an edge each wall has its part of what they are off by.
-    void correctNode(std::span<const Corner> corners, const FlowSources& sources, std::vector<GuessedHeat>& guessed) {
+    void correctNode(std::span<const Corner> corners, const FlowTold& told, std::vector<GuessedHeat>& guessed) {
         constexpr double much = 0.3; // left over: then the slopes may be as right as the balance
+        const auto& [sources, rate] = told;
         const double open = std::min(sources.left / much, 1.);
         const int node = corners.front().node;
-        const NodeBalance& balance = balances_[size_t(node)];
-        const auto findOut = [&](RateInFlow rate) {
-            return sources.carried * findCarried(size_t(node), rate) - double(balance.gain) -
-                   findMade(corners, sources, rate);
+        const NodeBalance& balance = balances[size_t(node)];
+        const Inside own = findInside(size_t(node)), &beside = besideWalls[size_t(node)];
+        const auto findMade = [&](RateInFlow by) {
+            return own.volume * sources.findMadeBeside(
+                                    [&](auto visit) { visit(beside.gain, beside.findCarried(by), beside.volume); });
         };
-        const double wanted = findOut(rate_), off = wanted - double(balance.out);
+        const auto findOut = [&](RateInFlow by) {
+            return sources.carried * own.findCarried(by) - own.gain - findMade(by);
+        };
+        const double wanted = findOut(rate), off = wanted - double(balance.out);
         if (!std::isfinite(off) || !(balance.walls > 0))
             return;
         SlopesAcrossSides across;
@@ -246,9 +270,9 @@ class FlowAtNodes {
             // A balance that leaves hardly anything for the wall is right: it is insulated.
             const double most = std::abs(balanced), more = std::clamp(plain - double(heat.heat), -most, most);
             heat.others = {float(open * (balanced - double(heat.heat))), float(open * more)};
-            heat.stored = float(part * sources.unsureMade * findMade(corners, sources, rate_));
-            heat.byNearest = rate_ ? float(part * (findOut(findOther(rate_)) - wanted)) : 0;
-            heat.warming = float(part * sources.carried * findTakenUp(size_t(node), rate_));
+            heat.stored = float(part * sources.unsureMade * findMade(rate));
+            heat.byNearest = rate ? float(part * (findOut(findOther(rate)) - wanted)) : 0;
+            heat.warming = rate ? float(part * sources.carried * own.takenUp.*rate) : 0;
             heat.passing = float(part) * balance.passing;
             guessed[corner.face] += heat;
         }
@@ -262,37 +286,119 @@ class FlowAtNodes {
     const FloatYOLVector* densities_; // null where the file has none, as the next ones
     const FloatYOLVector *conductivities_ = nullptr, *viscosities_ = nullptr;
     std::vector<ValuesOverTime::Rate> rates_; // how fast the values change; none where nothing tells it
-    RateInFlow rate_ = nullptr;               // of these
     TripletYOLVector& slopes_;
-    const std::vector<int>& joints_;
-    std::vector<Place> places_; // of the nodes
     std::vector<float> outs_;
     std::vector<Corner> walls_; // by node
-    SharedArray<NodeBalance> balances_;
+};
+
+// The flows of all meshes; null for those that take no part.
+class JoinedFlowsAtNodes {
+  public:
+    JoinedFlowsAtNodes(const GradientTask& task, Gradients& gradients) : task_(task), flows_(task.meshes.size()) {
+        const auto& shared = task.joints.getNodes();
+        const auto contacts =
+            shared ? JointFaces::find({task.meshes.begin(), task.meshes.end()}, shared, task.results) : nullptr;
+        for (size_t i = 0; i < flows_.size(); ++i)
+            if (takesPart(task.sources[i]))
+                flows_[i] = std::make_unique<FlowAtNodes>(*task.sources[i], task, task.joints.ofMeshes[i].nodes,
+                                                          contacts ? contacts->getContacts(i)
+                                                                   : std::span<const JointFaces::Contact>(),
+                                                          gradients.atVertices[i]);
+    }
+
+    static bool takesPart(const std::unique_ptr<GradientSource>& source) {
+        return source && source->velocity && !source->inElements;
+    }
+
+    void balance() {
+        constexpr int rows = 2; // from the walls inwards
+        addUpAtJoints<Mark>(&FlowAtNodes::areOnSides);
+        for (int row = 0; row < rows; ++row) {
+            addUpAtJoints<Mark>(&FlowAtNodes::areNear);
+            forAll(&FlowAtNodes::addRow);
+        }
+        addUpAtJoints<Mark>(&FlowAtNodes::areNear);
+        forAll(&FlowAtNodes::addElements);
+        addUpAtJoints<NodeBalance>(&FlowAtNodes::balances, {unknown});
+        forAll(&FlowAtNodes::lookBesideWalls);
+        addUpAtJoints<Inside>(&FlowAtNodes::besideWalls);
+    }
+
+    void correctSlopes() {
+        const std::vector<uint32_t> numbers = joinMeshesOfFlows(task_.joints.getNodes().get(), flows_.size());
+        std::map<uint32_t, FlowTold> told;
+        for (size_t i = 0; i < flows_.size(); ++i) {
+            if (!flows_[i])
+                continue;
+            if (!told.contains(numbers[i]))
+                told.emplace(numbers[i], findToldBy(numbers, numbers[i]));
+            task_.meshes[i]->getKept<GuessedHeatByVariable>()[task_.variable] =
+                flows_[i]->correctSlopes(told.at(numbers[i]));
+        }
+    }
+
+  private:
+    struct Mark {
+        char is = 0;
+        void operator+=(Mark other) { is |= other.is; }
+        operator char() const { return is; }
+    };
+
+    void forAll(void (FlowAtNodes::*step)()) {
+        for (const auto& flow : flows_)
+            if (flow)
+                (*flow.*step)();
+    }
+    // `untold`: in a mesh that takes no part.
+    template <class Sum, class Values>
+    void addUpAtJoints(Values FlowAtNodes::*values, const Sum& untold = {}) {
+        if (!task_.joints.getNodes())
+            return;
+        std::vector<std::vector<Sum>> atJoints(flows_.size());
+        std::vector<std::vector<Sum>*> all;
+        for (size_t i = 0; i < flows_.size(); ++i) {
+            for (const int node : task_.joints.ofMeshes[i].nodes)
+                atJoints[i].push_back(flows_[i] ? Sum{(*flows_[i].*values)[size_t(node)]} : untold);
+            all.push_back(&atJoints[i]);
+        }
+        task_.joints.getNodes()->addUp(all);
+        for (size_t i = 0; i < flows_.size(); ++i)
+            for (size_t k = 0; flows_[i] && k < atJoints[i].size(); ++k)
+                (*flows_[i].*values)[size_t(task_.joints.ofMeshes[i].nodes[k])] = atJoints[i][k];
+    }
+
+    FlowTold findToldBy(const std::vector<uint32_t>& numbers, uint32_t number) const {
+        std::vector<Inside> inside;
+        bool isChanging = false;
+        for (uint32_t i = 0; i < flows_.size(); ++i) {
+            if (!flows_[i] || numbers[i] != number)
+                continue;
+            isChanging |= flows_[i]->isChanging();
+            for (uint32_t node = 0; node < flows_[i]->balances.size(); ++node)
+                if (flows_[i]->isInside(node) && isFirst({i, node}))
+                    inside.push_back(flows_[i]->findInside(node));
+        }
+        return findTold(inside, isChanging);
+    }
+    // Of all that lie there.
+    bool isFirst(const SharedNodes::Place& node) const {
+        const SharedNodes* const shared = task_.joints.getNodes().get();
+        const int64_t group = shared ? shared->findGroup(node) : -1;
+        return group < 0 || (*shared)[size_t(group)].front() == node;
+    }
+
+    const GradientTask& task_;
+    std::vector<std::unique_ptr<FlowAtNodes>> flows_;
 };
 
 } // namespace
 
 void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients) {
-    std::vector<std::unique_ptr<FlowAtNodes>> flows(task.meshes.size());
-    std::vector<std::vector<NodeBalance>> atJoints(task.meshes.size());
-    std::vector<std::vector<NodeBalance>*> all;
-    for (size_t i = 0; i < task.meshes.size(); ++i) {
-        atJoints[i].assign(task.joints.ofMeshes[i].nodes.size(), {unknown}); // of a mesh that takes no part
-        if (const auto& source = task.sources[i]; source && source->velocity && !source->inElements) {
-            flows[i] =
-                std::make_unique<FlowAtNodes>(*source, task, task.joints.ofMeshes[i].nodes, gradients.atVertices[i]);
-            atJoints[i] = flows[i]->getAtJoints();
-        }
-        all.push_back(&atJoints[i]);
-    }
-    if (task.joints.getNodes())
-        task.joints.getNodes()->addUp(all);
-    for (size_t i = 0; i < flows.size(); ++i)
-        if (flows[i]) {
-            flows[i]->setAtJoints(atJoints[i]);
-            task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = flows[i]->correctSlopes();
-        }
+    if (std::ranges::none_of(task.sources, JoinedFlowsAtNodes::takesPart))
+        return;
+    JoinedFlowsAtNodes flows(task, gradients);
+    flows.balance();
+    flows.correctSlopes();
 }
 
 } // namespace yol

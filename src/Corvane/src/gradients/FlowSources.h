@@ -30,9 +30,10 @@ struct FlowSources {
             gainByCarried += gain * carried;
             gainByVolume += gain * volume;
         });
+        // No flow takes along less than nothing: it seems to where eddies carry far more.
         const double square = carried2 * volume2 - both * both,
-                     byFlow = (gainByCarried * volume2 - gainByVolume * both) / square,
-                     made = (gainByCarried * both - gainByVolume * carried2) / square;
+                     byFlow = std::max((gainByCarried * volume2 - gainByVolume * both) / square, 0.),
+                     made = (byFlow * both - gainByVolume) / volume2;
         double left = 0, all = 0, withFlow = 0, volumes = 0;
         forInside([&](double gain, double carried, double volume) {
             left += std::abs(gain - byFlow * carried + made * volume);

@@ -19,6 +19,23 @@ static const SideCells::Link* findWayInwards(const SideCells& sides, const SideC
     return first != links.end() && straightness(*first) > SideCells::alike ? &*first : nullptr;
 }
 
+// How much wider or narrower a row becomes in a cell, as beside a round wall: what spreads through it is spread out
+// then.
+static double findWidening(const SideCells& sides, size_t cell, const Triplet& inwards) {
+    double before = 0, behind = 0; // areas
+    const auto add = [&](const Triplet& area) {
+        if (SideCells::cosine(area, inwards) > SideCells::alike)
+            behind += double(area.length());
+        else if (SideCells::cosine(area, inwards) < -SideCells::alike)
+            before += double(area.length());
+    };
+    for (const SideCells::Open& open : sides.opensOf(cell))
+        add(open.area);
+    for (const SideCells::Link& link : sides.linksOf(cell))
+        add(link.area);
+    return before > 0 && behind > 0 ? behind / before : 1;
+}
+
 static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const EnteringFlow& entering) {
     const std::vector<float>&values = flow.spreading.values, &conductivities = flow.spreading.conductivities;
     const Triplet inwards = wall.area / -wall.area.length();
@@ -27,7 +44,8 @@ static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const 
     double conductivity = 0, viscosity = 0;             // on the wall
     Triplet along;                                      // the wall
     size_t cell = wall.cell;
-    Row row{wall.face};
+    double width = 1;
+    Row row{uint32_t(&wall - flow.sides.opens.data())};
     for (size_t i = 0; i < row.steps.size(); ++i) {
         if (!link || link->turn != Turns::none)
             return row;
@@ -44,8 +62,10 @@ static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const 
             conductivity = onWall(conductivities);
             viscosity = onWall(flow.viscosities);
         }
-        row.steps[i] = {double(values[link->cell] - values[cell]) / way * between(conductivities) / conductivity,
-                        double(change.dot(along)) / way * between(flow.viscosities) / viscosity,
+        width *= findWidening(flow.sides, cell, inwards);
+        row.steps[i] = {double(values[link->cell] - values[cell]) / way * width * between(conductivities) /
+                            conductivity,
+                        double(change.dot(along)) / way * width * between(flow.viscosities) / viscosity,
                         depth + double(link->inOwn) * way};
         row.takenAlong[i] = -flow.findCarriedThroughFaces(cell, entering)[CarriedByMost::betweenCells] /
                             (double(wall.area.length()) * conductivity);
@@ -78,14 +98,13 @@ static void evenOut(const SideCells& sides, std::vector<Row>& rows) {
     });
 }
 
-std::vector<Row> findRowsUnderEddies(const CarryingFlow& flow, uint32_t mesh, const EnteringFlow& entering) {
+std::vector<Row> findRowsUnderEddies(const CarryingFlow& flow, const EnteringFlow& entering) {
     const SideCells& sides = flow.sides;
     std::vector<Row> rows(sides.opens.size());
     parallelFor(rows.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            if (const SideCells::Open& open = sides.opens[i];
-                sides.cells[open.cell].mesh == mesh && !entering.passes(open))
-                rows[i] = findRow(flow, open, entering);
+            if (!entering.passes(sides.opens[i]))
+                rows[i] = findRow(flow, sides.opens[i], entering);
     });
     evenOut(sides, rows);
     return rows;

@@ -187,8 +187,11 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inC
         // Between the values of cells lie means alone.
         const VarLocation location =
             place && !isHybrid ? PointsOfGeometry::findLocation(*place, {getName()}) : VarLocation::Vertex;
-        if (const Variable* variable = place ? place->getVariable(getName(), false, location) : nullptr)
-            widen(range, variable->getMin(type, location), variable->getMax(type, location));
+        if (const Variable* variable = place ? place->getVariable(getName(), false, location) : nullptr) {
+            // The difference of two meshes is known at nodes alone, also where both cases have theirs in cells.
+            const VarLocation known = variable->getSize(type, location) > 0 ? location : VarLocation::Vertex;
+            widen(range, variable->getMin(type, known), variable->getMax(type, known));
+        }
     }
     return range;
 }

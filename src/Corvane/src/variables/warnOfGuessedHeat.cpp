@@ -3,6 +3,7 @@
 #include "Corvane/src/gradients/GuessedHeat.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/sides/SharedNodes.h"
@@ -16,38 +17,54 @@
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cmath>
-#include <set>
+#include <map>
 
 namespace yol {
 
 namespace {
 
-struct Told {
-    std::set<std::string> boundaries;
+struct Judged { // of one boundary
+    LastUsed<uint64_t, double> unsure;
+    bool isTold = false;
 };
 
-// As a part of what flows through a boundary. `fromMetal`: on the outer faces, where that tells it, or none.
-double findUnsure(const DomainGeometry& mesh, const trovdi::DIBoundaryGeometryInfo& boundary,
-                  const std::vector<GuessedHeat>& heats, const std::vector<HeatFromMetal>& fromMetal) {
-    constexpr double little = 0.1, besides = 0.2; // of all that passes the mesh or warms it up, and goes on within it
-    const OuterFaces& outer = OuterFaces::of(mesh);
-    const NumberedElements elements(mesh);
+// As a part of what flows through a boundary, in all meshes that it lies on.
+double findUnsure(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIBoundaryGeometryInfo& boundary,
+                  const std::string& source) {
+    constexpr double little = 0.1, besides = 0.2; // of all that passes the meshes or warms them up, and goes on within
     GuessedHeat all;
-    for (const auto& [domain, faceSets] : boundary.faceSets)
-        if (domain == mesh.getName())
-            forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
-                const size_t number = outer.find({elements.numberOf(face.element), face.side});
-                if (number < heats.size() && (fromMetal.empty() || fromMetal[number] == HeatFromMetal::none))
-                    all += heats[number];
-            });
-    all.stored = std::abs(all.stored); // what is made here and taken up there makes up for each other
     double passing = 0;
-    for (const GuessedHeat& one : heats)
-        passing += std::abs(double(one.heat)) + std::abs(double(one.warming)) + besides * double(one.passing);
+    for (const auto& [domain, faceSets] : boundary.faceSets) {
+        const auto mesh = std::ranges::find(meshes, domain, &DomainGeometry::getName);
+        if (mesh == meshes.end())
+            continue;
+        const std::vector<GuessedHeat>& heats = (*mesh)->getKept<GuessedHeatByVariable>()[source];
+        const std::vector<HeatFromMetal>& fromMetal = (*mesh)->getKept<HeatFromMetalByVariable>()[source];
+        const OuterFaces& outer = OuterFaces::of(**mesh);
+        const NumberedElements elements(**mesh);
+        forFaces(**mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
+            const size_t number = outer.find({elements.numberOf(face.element), face.side});
+            if (number < heats.size() && (fromMetal.empty() || fromMetal[number] == HeatFromMetal::none))
+                all += heats[number];
+        });
+        for (const GuessedHeat& one : heats)
+            passing += std::abs(double(one.heat)) + std::abs(double(one.warming)) + besides * double(one.passing);
+    }
+    all.stored = std::abs(all.stored); // what is made here and taken up there makes up for each other
     // In a swing hardly any heat passes for a moment, and none ever passes an insulated wall, while much goes on
     // between the cells.
     const double most = std::max({std::abs(double(all.heat)), std::abs(double(all.warming)), little * passing});
     return most > 0 ? all.findUnsure() / most : 0;
+}
+
+// The latest one in the domains of a boundary.
+uint64_t findRevision(const std::string& variable, const trovdi::DIBoundaryGeometryInfo& boundary) {
+    DataStorage& storage = *DataStorage::instance();
+    uint64_t latest = 0;
+    for (const auto& [domain, faceSets] : boundary.faceSets)
+        if (storage.hasVariable(variable, domain))
+            latest = std::max(latest, storage.getVariable(variable, domain)->getRevision());
+    return latest;
 }
 
 } // namespace
@@ -60,21 +77,18 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(*results);
     const auto& boundaries = results->getBoundaryGeometryInfoMap(false);
+    auto& judged = getKept<std::map<std::string, Judged>>(meshes);
     for (const Geometry* boundary : findBoundariesUnder(surface)) {
-        const auto mesh = std::ranges::find(meshes, boundary->getDomain(), &DomainGeometry::getName);
         const auto info = boundaries.find(boundary->getName());
-        if (mesh == meshes.end() || info == boundaries.end())
+        Judged& known = judged[boundary->getName()];
+        if (info == boundaries.end() || known.isTold)
             continue;
         DataStorage::instance()->getVariable(variable, boundary->getDomain()); // tells of its heat
-        const std::vector<GuessedHeat>& heats = (*mesh)->getKept<GuessedHeatByVariable>()[source];
-        std::set<std::string>& told = (*mesh)->getKept<Told>().boundaries;
-        if (heats.empty() || told.contains(boundary->getName()))
-            continue;
-        const double unsure =
-            findUnsure(**mesh, info->second, heats, (*mesh)->getKept<HeatFromMetalByVariable>()[source]);
+        const double unsure = known.unsure.get(findRevision(variable, info->second),
+                                               [&] { return findUnsure(meshes, info->second, source); });
         if (!(unsure > considerable))
             continue;
-        told.insert(boundary->getName());
+        known.isTold = true;
         const std::string name = StringUtilities::pathBaseName(boundary->getName());
         if (results->mayBeSolid(boundary->getDomain()))
             warn(UserMsg("What flows through '%1' by the gradient of '%2' may be far off: much heat warms up the cells "

@@ -750,6 +750,17 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
 }
 
 // Beside the same air, in faces of the same kind or another.
+// Colours follow the range. The plate keeps its mesh, and with it the differences in its cells.
+TEST_F(Comparison, ReachesOverDomainsWithAnotherMesh) {
+    for (const auto& [name, cells, rise] : {std::tuple{"coarse", 4, 10.}, {"fine", 5, 20.}}) {
+        const auto values = [rise = rise](double x, double) { return CellBlocks::Values{300 + rise * x, 0, 0}; };
+        CellBlocks{{{"Plate", 0, 1, 2}, {"Air", 1, 3, cells}}, values}.write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, case=" + name + ", multifile=append\n");
+    }
+    compare("fine", "coarse");
+    EXPECT_GT(Quantity(value("/SCALAR VARIABLE:Temperature.Difference", "VarMax")).getVal(), 25);
+}
+
 TEST_F(Comparison, TakesSurfacesByTheirOwnValues) {
     using namespace cgnsNodes;
     const auto write = [&](const std::string& name, const Longs& corners, int64_t count, double pressure) {
