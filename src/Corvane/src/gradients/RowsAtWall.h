@@ -10,20 +10,22 @@
 
 namespace yol {
 
+class Eddies;
 class ElementsAround;
 struct EndOfRow;
 struct OnWall;
 
 // Keeps neither variable.
 struct FlowInCells {
-    FlowInCells(const Variable& velocity, const Variable* viscosity, const DomainGeometry& mesh)
-        : velocities(velocity, mesh) {
+    FlowInCells(const Variable& velocity, const Variable* viscosity, const Eddies& eddies, const DomainGeometry& mesh)
+        : velocities(velocity, mesh), eddies(eddies) {
         if (viscosity)
             viscosities.emplace(*viscosity, mesh);
     }
 
     ElementValues velocities;
     std::optional<ElementValues> viscosities; // where the results tell them
+    const Eddies& eddies;                     // at the timestep that is shown
 };
 
 // Cells that lie one behind the other, from places spread over a wall into the flow. How their velocities go on to the
@@ -41,12 +43,16 @@ class RowsAtWall {
         std::optional<RigidMotion> motion{};
         // In that, as in Proof; none where it is slight beside what the flow changes by up to the wall.
         double doubt = 0;
+        // It drags the flow along, but the cells are too thick to tell how fast.
+        bool isVague = false;
     };
     struct Flow {
         TripletD velocity;    // not a number where there is none
         double viscosity = 1; // or any multiple of it
+        double byDensity = 0; // the viscosity; not a number where the results don't tell it
+        bool isUnderEddies = false;
     };
-    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place)>;
+    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place, double depth)>;
     static FlowReader readFrom(const FlowInCells& flow, const RigidMotion& frame); // as that sees them
     Contact findContact(const FlowReader& flowIn) const { return findContact({{this, flowIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
@@ -72,6 +78,7 @@ class RowsAtWall {
 
         Proof& operator+=(const Proof& other);
         bool isCertain(double inErrors) const;
+        bool drags() const; // the flow along
     };
     // Thick cells hide how a flow that changes comes to rest on a wall. At single moments they look certain that this
     // moves, but as the flow changes, they don't stay so.
@@ -101,8 +108,10 @@ class RowsAtWall {
         bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
     };
+    struct FlowInRow;
     explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
     TripletD findSpinBeside(const FlowReader& flowIn) const;
+    FlowInRow read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const;
     std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
