@@ -38,7 +38,7 @@ void MovingWalls::findWalls() {
 MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
                          const std::vector<Turn>& copies, TROVDIImp& results, Wholes& wholes)
     : mesh_(mesh), name_(velocity.getName()), viscosity_(viscosity ? viscosity->getName() : ""), results_(results),
-      wholes_(wholes), inCells_(velocity, viscosity, mesh) {
+      wholes_(wholes), eddies_(mesh, results), inCells_(velocity, viscosity, eddies_, mesh) {
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_, copies); });
@@ -181,7 +181,7 @@ std::optional<MovingWalls::Timestep> MovingWalls::readTimestep(const std::string
         [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
     std::unique_ptr<Variable> viscosity =
         viscosity_.empty() ? nullptr : readInElements(viscosity_, mesh_, results_, timestep);
-    const FlowInCells inCells(*values, viscosity.get(), mesh_);
+    const FlowInCells inCells(*values, viscosity.get(), eddies_, mesh_);
     return Timestep{std::move(values), std::move(viscosity), inCells};
 }
 

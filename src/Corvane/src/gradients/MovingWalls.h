@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/RowsAtWall.h"
 
 #include <map>
@@ -55,6 +56,7 @@ class MovingWalls {
     const std::string name_, viscosity_; // names of the variables
     TROVDIImp& results_;
     Wholes& wholes_;
+    const Eddies eddies_;
     const FlowInCells inCells_;
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;

@@ -11,20 +11,22 @@
 
 namespace yol {
 
+class Eddies;
 class ElementsAround;
 struct EndOfRow;
 struct OnWall;
 
 // Keeps neither variable.
 struct FlowInCells {
-    FlowInCells(const Variable& velocity, const Variable* viscosity, const DomainGeometry& mesh)
-        : velocities(velocity, mesh) {
+    FlowInCells(const Variable& velocity, const Variable* viscosity, const Eddies& eddies, const DomainGeometry& mesh)
+        : velocities(velocity, mesh), eddies(eddies) {
         if (viscosity)
             viscosities.emplace(*viscosity, mesh);
     }
 
     ElementValues velocities;
     std::optional<ElementValues> viscosities; // where the results tell them
+    const Eddies& eddies;                     // at the timestep that is shown
 };
 
 // Cells that lie one behind the other, from places spread over a wall into the flow. How their velocities go on to the
@@ -48,8 +50,10 @@ class RowsAtWall {
     struct Flow {
         TripletD velocity;    // not a number where there is none
         double viscosity = 1; // or any multiple of it
+        double byDensity = 0; // the viscosity; not a number where the results don't tell it
+        bool isUnderEddies = false;
     };
-    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place)>;
+    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place, double depth)>;
     static FlowReader readFrom(const FlowInCells& flow, const RigidMotion& frame); // as that sees them
     Contact findContact(const FlowReader& flowIn) const { return findContact({{this, flowIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
@@ -104,8 +108,10 @@ class RowsAtWall {
         bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
     };
+    struct FlowInRow;
     RowsAtWall(const DomainGeometry& mesh, const std::vector<Turn>& copies) : elements_(mesh), copies_(copies) {}
     TripletD findSpinBeside(const FlowReader& flowIn) const;
+    FlowInRow read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const;
     std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
