@@ -140,13 +140,13 @@ void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& side
             continue;
         const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
         const bool isUnnamed = one->second.empty();
-        if (isUnnamed && (!isConductivityTold(a) || !isConductivityTold(b) || jumps(density) ||
-                          sides.findSlopes(temperature, a, b).empty()))
-            continue;
         // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
         const bool areUnlike = std::ranges::any_of(conductivities, jumps) || sides.turns(temperature, a, b);
+        if (isUnnamed && (areUnlike || !isConductivityTold(a) || !isConductivityTold(b) || jumps(density) ||
+                          sides.findSlopes(temperature, a, b).empty()))
+            continue;
         add(a, b, areUnlike ? compared.solids : compared.pieces);
-        if (isUnnamed && !areUnlike)
+        if (isUnnamed)
             add(a, b, compared.unnamed);
     }
 }

@@ -107,7 +107,10 @@ Nodes& fieldsOf(Node& zone) {
 TEST_F(CgnsWriters, KnowThatAShaftTurnsInASectorOfOneCell) {
     constexpr double curl = -2 * spin * inner * inner / (outer * outer - inner * inner);
     constexpr int outwards = 12;
-    for (const Sector& sector : {Sector{1, outwards, 0.13}, {2, outwards, 0.26}, {1, outwards, 0.01}}) {
+    for (const Sector& sector : {Sector{1, outwards, 0.13},
+                                 {2, outwards, 0.26},
+                                 {1, outwards, 0.01},
+                                 {1, outwards, 0.1, 1, "BCAxisymmetricWedge"}}) {
         SCOPED_TRACE(std::to_string(sector.around) + " " + std::to_string(sector.angle));
         const Reals spins = findSpins(outwards);
         Node zone = makeBlock(sector, false);
@@ -183,5 +186,24 @@ TEST_F(CgnsWriters, KnowThatAPipeGoesOnBehindTheSidesOfAWedge) {
         const double slope = 10 / (2 * outer - inner);
         EXPECT_NEAR(calculate("areaAve", "High X", "sqrt(Slope X^2 + Slope Y^2)"), slope, 0.02 * slope);
         EXPECT_EQ(allWarnings(), "");
+    }
+}
+
+// As much comes in through one side as leaves through the other.
+TEST_F(CgnsWriters, KnowWhatLeavesAHeaterInAWedgeOfTwoCells) {
+    constexpr double bend = 4e4, steep = 90; // K/m^2, K
+    const Sector sector{2, 10, 0.25, 0.1, "BCAxisymmetricWedge"};
+    Node zone = makeBlock(sector, false);
+    Reals temperatures;
+    makeRound(zone, sector, false, [&](const Place& place, size_t) {
+        temperatures.push_back(600 + steep * std::log(place.radius) - bend * place.radius * place.radius);
+    });
+    fieldsOf(zone) = {location("CellCenter"), array("Temperature", temperatures),
+                      array("ThermalConductivity", Reals(temperatures.size(), 15))};
+    open({base("Base", 3, {zone})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [side, radius] : {std::pair("Low X", inner), {"High X", outer}}) {
+        const double slope = std::abs(steep / radius - 2 * bend * radius);
+        EXPECT_NEAR(calculate("areaAve", side, "sqrt(Slope X^2 + Slope Y^2)"), slope, 0.03 * slope) << side;
     }
 }
