@@ -67,7 +67,8 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
         return frames.size() == 1 && swings(wall, *found) ? found->motion : frames[size_t(found - contacts.begin())];
-    if (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient")
+    const bool isVague = frames_.size() == 1 && contacts[0].isVague; // a domain that turns tells of its walls, too
+    if (isVague || (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient"))
         doubtful_.push_back(boundaries_[wall]);
     const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
                                         [](const auto& contact) { return contact.motion.has_value(); });

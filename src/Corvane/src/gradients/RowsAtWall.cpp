@@ -243,12 +243,19 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double rounding = exact * exact * change;
     const bool isBent = addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > rounding;
-    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
     const bool isOneBody =
         common.scatter < std::min(farApart * farApart * (addUpErrors(ends) + rounding), apart * apart * change);
-    if (!isOneBody || common.errors >= std::pow(drags || isBent ? apart : sharp, 2) * change)
+    if (!isOneBody || common.errors >= std::pow(common.drags() || isBent ? apart : sharp, 2) * change)
         return {};
     return isBent ? findMotion(ends, std::mem_fn(&OnWall::bySolver)) : motion;
+}
+
+// What the cells tell differs from one body by a good part of what the flow changes by up to there. By more than that
+// it does where no friction holds the flow back.
+bool isVague(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    const double change =
+        addUpSquares(ends, [&](const OnWall& end) { return end.beside - common.motion.at(end.place); });
+    return common.proof.drags() && common.proof.scatter > apart * apart * change && common.proof.scatter < change;
 }
 
 // In an edge the other wall holds the flow back, too: the cells there may tell far less of the speed than all others.
@@ -441,6 +448,10 @@ bool RowsAtWall::Proof::isCertain(double inErrors) const {
     return moved > inErrors * inErrors * errors && moved > slight * slight * beside && apart * apart * moved > scatter;
 }
 
+bool RowsAtWall::Proof::drags() const {
+    return moved > (1 + slight) * (1 + slight) * beside;
+}
+
 bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
     constexpr double little = 0.02; // beside the wall's speed
     return doubt * timesteps > little * little * whole.moved;
@@ -491,8 +502,10 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
     if (common.proof.isCertain(certain)) {
-        const std::optional<RigidMotion> sharp = findSharp(ends, common.proof);
-        return {false, slip, sharp ? sharp : findSharpApart(std::move(ends)), doubt};
+        std::optional<RigidMotion> motion = findSharp(ends, common.proof);
+        if (!motion)
+            motion = findSharpApart(ends);
+        return {false, slip, motion, doubt, !motion && isVague(ends, common)};
     }
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);

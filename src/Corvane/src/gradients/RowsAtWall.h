@@ -46,6 +46,8 @@ class RowsAtWall {
         std::optional<RigidMotion> motion{};
         // In that, as in Proof; none where it is slight beside what the flow changes by up to the wall.
         double doubt = 0;
+        // It drags the flow along, but the cells are too thick to tell how fast.
+        bool isVague = false;
     };
     struct Flow {
         TripletD velocity;    // not a number where there is none
@@ -79,6 +81,7 @@ class RowsAtWall {
 
         Proof& operator+=(const Proof& other);
         bool isCertain(double inErrors) const;
+        bool drags() const; // the flow along
     };
     // Thick cells hide how a flow that changes comes to rest on a wall. At single moments they look certain that this
     // moves, but as the flow changes, they don't stay so.

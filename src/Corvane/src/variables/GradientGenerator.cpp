@@ -231,9 +231,10 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
     std::vector<TripletYOLVector> onFaces = stickToWalls(velocities, task.results, doubtful);
     for (size_t i = 0; i < domains.size(); ++i)
         gradients.corrected[domains[i]].onFaces = std::move(onFaces[i]);
-    task.warnOf({doubtful.begin(), doubtful.end()},
-                UserMsg("The gradient of '%1' on %2 may be off: the cells beside it don't tell how the wall moves at "
-                        "this timestep. Load results with more timesteps, or give it thinner cells."));
+    task.warnOf(
+        {doubtful.begin(), doubtful.end()},
+        UserMsg("The gradient of '%1' on %2 may be off: the cells beside it don't tell how the wall moves. Give it "
+                "thinner cells or, where the flow changes, load results with more timesteps."));
 }
 
 Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vector<DomainGeometry*>& meshes,

@@ -154,12 +154,13 @@ TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
         std::function<double(double x, double height)> speed;
         const char* type;
         double slope, tolerance;
+        bool isVague = false; // a message says so
     } flows[] = {{"turbulent", turbulent, "BCWall", turbulent(0, 0.5) / 0.5, 1e-3},
                  {"the same along a wall without friction", turbulent, "BCWallInviscid", 0.2, 0.1},
                  {"towards a corner, without friction", [](double x, double) { return x; }, "BCWall", 0, 1e-3},
-                 {"beside a train", train, "BCWall", -0.12, 0.03}};
+                 {"beside a train", train, "BCWall", -0.12, 0.03, true}};
     const Node times{"Times", "BaseIterativeData_t", Ints{4}, {array("TimeValues", Reals{0, 1, 2, 3})}};
-    for (const auto& [name, speed, type, slope, tolerance] : flows)
+    for (const auto& [name, speed, type, slope, tolerance, isVague] : flows)
         for (const bool isRun : {false, true}) {
             SCOPED_TRACE(std::string(name) + (isRun ? ", in a run" : ", alone"));
             Node zone = makeFlow([&](double x, double, double z) { return std::array{speed(x, z), 0., 0.}; });
@@ -169,7 +170,7 @@ TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
                         wall.data = type;
             open({base("Base", 3, isRun ? Nodes{times, zone} : Nodes{zone})});
             EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
-            EXPECT_EQ(allWarnings().find("may be off"), std::string::npos) << allWarnings();
+            EXPECT_EQ(allWarnings().find("'Low Z' may be off") != std::string::npos, isVague) << allWarnings();
         }
 }
 
