@@ -22,7 +22,7 @@ static std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) 
     std::map<std::string, std::vector<int>> found;
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
     for (const auto& [path, info] : results.getBoundaryInfoMap())
-        if (const auto boundary = boundaries.find(path); info.type == "SYMMETRY" && boundary != boundaries.end())
+        if (const auto boundary = boundaries.find(path); info.isMirror() && boundary != boundaries.end())
             for (const auto& [domain, faceSets] : boundary->second.faceSets)
                 found[domain].insert(found[domain].end(), faceSets.begin(), faceSets.end());
     return found;

@@ -221,6 +221,11 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
                                       gradients.atVertices[i]});
                 domains.push_back(i);
             }
+    if (!velocities.empty()) {
+        const std::vector<std::vector<Turn>> copies = findCopiesAroundAxis(task);
+        for (size_t i = 0; i < domains.size(); ++i)
+            velocities[i].copies = copies[domains[i]];
+    }
     std::set<std::string> doubtful;
     std::vector<TripletYOLVector> onFaces = stickToWalls(velocities, task.results, doubtful);
     for (size_t i = 0; i < domains.size(); ++i)
