@@ -166,19 +166,47 @@ void RestingZones::judgeMoving(const std::vector<size_t>& moving, size_t step, s
         } catch (const trovdi::DIFailure&) {
             // Who asks for these values is told.
         }
-    const auto isPart = [&](size_t zone) { return flows[zone] == Flow::Turns && isPartOfStream(zone, flows); };
+    const auto isPart = [&](size_t zone) {
+        try {
+            return flows[zone] == Flow::Turns && isPartOfStream(zone, flows);
+        } catch (const trovdi::DIFailure&) { // who asks for these values is told
+            return false;
+        }
+    };
     for (auto part = moving.begin(); part != moving.end();)
         if (part = std::ranges::find_if(moving, isPart); part != moving.end())
             flows[*part] = Flow::Some;
 }
 
-// Some solvers compute the outer stream without friction. A block of it is known by the next one.
+// Some solvers compute the outer stream without friction. A block of it is known by the next one, or by the flow that
+// has its speed up to their joint.
 bool RestingZones::isPartOfStream(size_t zone, const std::vector<Flow>& flows) {
+    if (!lacksViscosity(zone) || isMetalByDensity(zone))
+        return false;
     for (size_t z = 0; z < flows.size(); ++z)
-        if (flows[z] == Flow::Some && lacksViscosity(zone) && lacksViscosity(z) && !isMetalByDensity(zone) &&
-            !sideOf(z, zone).vertices.empty())
+        if (flows[z] == Flow::Some && !sideOf(z, zone).vertices.empty() &&
+            (lacksViscosity(z) || (findMaterial(zone, flows) != Material::other && movesAlong(z, zone))))
             return true;
     return false;
+}
+
+// Whether a flow that is faster or slower elsewhere has the velocity of the next zone in its cells beside that, and the
+// pressure. Along a body it rubs, so that even the finest cells differ by more than rounding. At the vertices of their
+// joint it has the velocity of a body, too.
+bool RestingZones::movesAlong(size_t flowing, size_t moving) {
+    constexpr float rounding = 1e-5f;
+    float step = 0, most = 0;
+    for (const std::string& part : variables_.velocities()) {
+        const Range& own = rangeIn(moving, part);
+        if (!own.isValid)
+            continue;
+        if (!contents_.zones[flowing].findSolution(part, true, step_))
+            return false;
+        const Range& beside = rangeBeside(moving, flowing, part);
+        step = std::max({step, beside.max - own.min, own.max - beside.min});
+        most = std::max(most, span(rangeIn(flowing, part)));
+    }
+    return step < rounding * most && meet(moving, flowing) != Meeting::jumps;
 }
 
 RestingZones::Flow RestingZones::weighMoving(size_t zone, const std::vector<Flow>& flows) {

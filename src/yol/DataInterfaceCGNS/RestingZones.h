@@ -66,6 +66,7 @@ class RestingZones {
     bool lacksPressureOfGas(size_t zone, const std::vector<Flow>& flows);
     Flow weighMoving(size_t zone, const std::vector<Flow>& flows);
     bool isPartOfStream(size_t zone, const std::vector<Flow>& flows);
+    bool movesAlong(size_t flowing, size_t moving);
     Material findMaterial(size_t zone, const std::vector<Flow>& flows);
     bool isOneGas(size_t zone, size_t flowing);
     bool isOtherConductor(size_t zone, size_t flowing);

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 #include <vector>
 
@@ -45,17 +46,25 @@ class StepsOverSides {
             alongY += step * slope[1];
             alongZ += step * slope[2];
         }
-        double there = 0, all = 0;
-        for (size_t i = begin.sides; i < end.sides; ++i) {
-            const TripletD normal(sides_[i].normal), way(sides_[i].way);
-            const double told = (alongX * way[0] + alongY * way[1] + alongZ * way[2]).dot(normal);
-            there += told * getStep(sides_[i].beyond).dot(normal);
-            all += told * told;
+        const std::span sides = std::span(sides_).subspan(begin.sides, end.sides - begin.sides);
+        double missing = 0, told = 0, most = 0;
+        for (const Side& side : sides) {
+            const TripletD step = alongX * side.way[0] + alongY * side.way[1] + alongZ * side.way[2],
+                           normal(side.normal);
+            const double passing = step.dot(normal);
+            missing += passing * (passing - getStep(side.beyond).dot(normal));
+            told += passing * passing;
+            for (const Side& any : sides)
+                most += std::pow(step.dot(TripletD(any.normal)), 2);
         }
-        return all > 0 ? std::clamp(there / all, 0., 1.) : 1;
+        return most > 0 ? std::clamp(1 - missing / std::max(told, slight * most), 0., 1.) : 1;
     }
 
   private:
+    // Where the flow changes along the sides, as between two walls that glide, what passes them is rounding and tells
+    // nothing. Beside the same steps through all sides, so that flat elements count like others; squares.
+    static constexpr double slight = 0.01;
+
     struct Ends {
         size_t slopes, sides;
     };

@@ -45,8 +45,10 @@ class WaysInElements {
             const TripletD direction = change / length;
             const auto [before, beforeThat] = getBefore(way);
             double most = goOn(length, addUp(before).dot(direction), addUp(beforeThat).dot(direction));
+            // To a corner in a wall it may be twice as far as to the middle of the next element.
+            const double reach = leadsToCornerInWall(way) ? 2 : 1;
             for (const int element : around.elements)
-                most = std::max(most, stepTo(inElement(element)).dot(direction));
+                most = std::max(most, reach * stepTo(inElement(element)).dot(direction));
             for (const int node : getNodes(way))
                 most = std::max(most, stepTo(atNode(node)).dot(direction));
             return change * std::clamp(most / length, 0., 1.);
@@ -71,7 +73,8 @@ class WaysInElements {
     virtual std::span<const int> getNodes(size_t way) const = 0;   // of the element itself
 
     virtual const StepsOverSides& getOverSides() const = 0; // of the element of each way, by those that getAround gives
-    virtual bool leadsToWall(size_t way) const = 0;
+    virtual bool leadsToWall(size_t way) const = 0;         // through a side of the element
+    virtual bool leadsToCornerInWall(size_t way) const = 0;
     // Where it leads out through an opening or a joint, a quantity goes on changing as it does on the same way among
     // the elements behind, and before that. Empty elsewhere, and where there is a row.
     virtual std::pair<Around, Around> getBefore(size_t way) const = 0;

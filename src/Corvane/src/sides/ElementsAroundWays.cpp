@@ -1,8 +1,6 @@
 #include "Corvane/src/sides/ElementsAroundWays.h"
 
 #include "Corvane/src/sides/ElementRows.h"
-#include "Corvane/src/sides/findPassedFaceSets.h"
-#include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -10,29 +8,6 @@
 #include <optional>
 
 namespace yol {
-
-OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
-    const DomainGeometry& original = mesh.getOriginal(); // which has the face sets of a moved copy, too
-    const NumberedElements elements(original);
-    const auto listFaces = [&](const std::set<int>& faceSets) {
-        Faces faces;
-        forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
-            faces.emplace_back(elements.numberOf(face.element), face.side);
-        });
-        std::ranges::sort(faces);
-        return faces;
-    };
-    const OpenFaceSets faceSets = findOpenFaceSets(original, results);
-    joints_ = listFaces(faceSets.joints);
-    openings_ = listFaces(faceSets.openings);
-}
-
-RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
-    const std::pair face(element, side);
-    return std::ranges::binary_search(joints_, face)     ? RowThroughElement::End::Joint
-           : std::ranges::binary_search(openings_, face) ? RowThroughElement::End::Opening
-                                                         : RowThroughElement::End::Wall;
-}
 
 namespace {
 
@@ -47,6 +22,9 @@ class OwnPlace {
             toSides_.push_back(FacePolygon(element, side, vertices).centreOfArea() - from_ - centre_);
     }
     const TripletD& wayToSide(int side) const { return toSides_[size_t(side)]; } // from the centre
+    TripletD wayToNode(int node, const TripletYOLVector& vertices) const {
+        return TripletD(vertices[size_t(node)]) - from_ - centre_;
+    }
     const TripletD& centre() const { return centre_; }
     TripletD centreOf(const Shape& other, const TripletYOLVector& vertices) const {
         return wayToCentre(other, vertices, from_);
@@ -109,7 +87,7 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Own
 
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
                                        const std::vector<Triplet>& ways, const OpenSides& openSides)
-    : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()) {
+    : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()), leadToCornerInWall_(elements.size()) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements numbered(mesh);
     std::vector<char> isWanted(vertices.size());
@@ -140,6 +118,9 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             const EndOfRow ahead{around[element], element, place.findSideAhead(way)};
             const bool leadsOut = ahead.side >= 0 && !findBeyond(ahead, around).element;
             leadToWall_[i] = leadsOut && openSides.find(element, ahead.side) == RowThroughElement::End::Wall;
+            leadToCornerInWall_[i] = std::ranges::any_of(nodesOf(around[element]), [&](int node) {
+                return openSides.isInWall(node) && place.wayToNode(node, vertices).dot(TripletD(way)) > 0;
+            });
             if (std::optional<RowThroughElement> row =
                     ahead.side < 0 ? std::nullopt : findRow(ahead, place, around, vertices, openSides)) {
                 const TripletD& toSide = place.wayToSide(ahead.side);

@@ -1,28 +1,15 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementWeights.h"
+#include "Corvane/src/sides/OpenSides.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Geometry/WaysInElements.h"
 
 namespace yol {
 
-class DomainGeometry;
 class ElementsAround;
 class Geometry;
 class TripletYOLVector;
-class TROVDIImp;
-
-// The outer sides of a mesh through which the flow goes, or behind which other meshes lie.
-class OpenSides {
-  public:
-    OpenSides() = default;
-    OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
-    RowThroughElement::End find(uint32_t element, int side) const; // all others are walls
-
-  private:
-    using Faces = std::vector<std::pair<uint32_t, int>>; // elements and their sides, in order
-    Faces joints_, openings_;
-};
 
 class ElementsAroundWays : public WaysInElements {
   public:
@@ -40,6 +27,7 @@ class ElementsAroundWays : public WaysInElements {
     }
     const StepsOverSides& getOverSides() const override { return overSides_; }
     bool leadsToWall(size_t way) const override { return leadToWall_[way]; }
+    bool leadsToCornerInWall(size_t way) const override { return leadToCornerInWall_[way]; }
     std::pair<Around, Around> getBefore(size_t way) const override {
         return {get(before_, way), get(beforeThat_, way)};
     }
@@ -51,7 +39,7 @@ class ElementsAroundWays : public WaysInElements {
     StepsOverSides overSides_;
     std::vector<RowThroughElement> rows_;
     std::vector<int> numbersOfRows_; // -1: there is none
-    std::vector<char> leadToWall_;
+    std::vector<char> leadToWall_, leadToCornerInWall_;
     std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };

@@ -209,7 +209,7 @@ void setValues(const Sums& sums, Variable& variable) {
 } // namespace
 
 void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
-    if (!isCgns(results))
+    if (!isCgns(results)) // in others a joint may be a mixing plane
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     // The pressure of still water turns at its surface, which may lie beside the joint.

@@ -15,7 +15,6 @@
 #include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/InstantsAround.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -187,7 +186,9 @@ struct Sums {
         change += isAlone ? part * double(layer.first) : 0;
         late += isAlone ? part * double(layer.late) : 0;
     }
-    Heat judge(double rangeOfTemperatures) const {
+    // `isLed`: the slope leads from the cells to the wall's own values, as the solver has it. It is right unless eddies
+    // carry heat there.
+    Heat judge(double rangeOfTemperatures, bool isLed) const {
         constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02, much = 0.3, alike = 1.2,
                          little = 0.05;
         if (ofOthers > most * area)
@@ -197,11 +198,11 @@ struct Sums {
         const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
         // Eddies let it change less and less away from a wall that gives off heat, but not from an insulated one.
         const bool isLevel = first < alike * next && first < little * rangeOfTemperatures * area;
-        if (isSteep || (underEddies > considerable * area && !isLevel))
+        if ((isSteep && !isLed) || (underEddies > considerable * area && !isLevel))
             return Heat::hidden;
         const bool isLate =
             std::abs(late) > much * std::abs(change) && std::abs(late) > notable * rangeOfTemperatures * area;
-        return isLate ? Heat::late : Heat::known;
+        return isLate && !isLed ? Heat::late : Heat::known;
     }
 };
 
@@ -224,7 +225,10 @@ Heat findHeat(const Geometry& boundary, const DomainGeometry& mesh, const Variab
                     sums.add(double(face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length()),
                              layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
             });
-    return sums.judge(temperature.getMax() - temperature.getMin());
+    const bool isLed = std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
+        return faces.starts_with(boundary.getName() + ":");
+    });
+    return sums.judge(temperature.getMax() - temperature.getMin(), isLed);
 }
 
 // Every value on a boundary asks for it: it's judged once for each temperature with its gradient.
@@ -244,7 +248,7 @@ Heat getHeat(const Geometry& boundary, const Variable& temperature, const Variab
 void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
     const std::string source = findGradientSource(variable);
     TROVDIImp* const results = source.empty() ? nullptr : OpenCases::getDI(surface.getDomain(), "");
-    if (!results || !isCgns(*results) || !SharedNodes::isTemperature(source, *results))
+    if (!results || !SharedNodes::isTemperature(source, *results))
         return;
     struct Told {
         bool isTold = false;
@@ -265,17 +269,16 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
             heat == Heat::hidden
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: the layer in which that changes "
-                      "is thinner than the first cells. Take the HeatFlux that the solver has written, or the heat in "
-                      "the metal behind the wall.")
+                      "is thinner than the first cells. Take the heat flux that the solver has written, or the heat "
+                      "in the metal behind the wall.")
             : heat == Heat::late
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "
-                      "passes the first cells. Take the HeatFlux that the solver has written.")
+                      "passes the first cells. Take the heat flux that the solver has written.")
             : heat == Heat::ofMetal
-                ? UserMsg(
-                      "What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
-                      "as through a coat. If a heater or radiation adds to it at that wall, take the HeatFlux that the "
-                      "solver has written.")
+                ? UserMsg("What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
+                          "as through a coat. If a heater or radiation adds to it at that wall, take the heat flux "
+                          "that the solver has written.")
                 : UserMsg(
                       "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
                       "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "

@@ -1542,7 +1542,12 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestBesideADamagedOne) {
 
 // Above the layers at a plate some solvers leave the friction out. The second block has no opening of its own.
 TEST_F(CgnsBlocks, AreFluidWhereTheOuterStreamGoesOn) {
-    for (const bool hasInlet : {true, false}) {
+    const struct {
+        bool hasInlet;
+        double fastestBelow;
+        const char* matter;
+    } cases[] = {{true, 3, "Fluid"}, {false, 5, "Fluid"}, {false, 4.999, "Solid"}}; // the last may be a strip
+    for (const auto& [hasInlet, fastestBelow, matter] : cases) {
         Nodes zones = BlockGrid{.blocks = {2, 1, 2}, .cells = {3, 3, 3}}.makeZones();
         for (size_t block = 0; block < zones.size(); ++block)
             for (Node& part : zones[block].children)
@@ -1550,7 +1555,7 @@ TEST_F(CgnsBlocks, AreFluidWhereTheOuterStreamGoesOn) {
                     const bool isOuter = block >= 2;
                     Reals speeds(27, 5);
                     for (size_t cell = 0; cell < speeds.size() && !isOuter; ++cell)
-                        speeds[cell] = 1 + double(cell / 9);
+                        speeds[cell] = fastestBelow * double(cell / 9 + 1) / 3;
                     part.children = {location("CellCenter"), array("VelocityX", speeds),
                                      array("Pressure", Reals(27, 1000)), array("Density", Reals(27, 1.2)),
                                      array("ViscosityMolecular", Reals(27, isOuter ? 0 : 2e-5))};
@@ -1559,7 +1564,7 @@ TEST_F(CgnsBlocks, AreFluidWhereTheOuterStreamGoesOn) {
                 }
         writeFile(folder + "outer.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "outer.cgns\n");
-        EXPECT_EQ(store.getPhases(7, domains()[3]), Names{hasInlet ? "Fluid" : "Solid"}) << "or it may be a strip";
+        EXPECT_EQ(store.getPhases(7, domains()[3]), Names{matter}) << fastestBelow;
     }
 }
 

@@ -92,6 +92,8 @@ TEST_F(Frames, ElementsAndBoundaryFacesHaveValuesInTheStationaryFrame) {
         velocity->getFaceValues("/DATA READER/CASE:Case duct/BOUNDARY:Outlet:QUAD", VarType::Conservative);
     ASSERT_FALSE(outlet.empty());
     EXPECT_NEAR(outlet.getMinExtents().y() + outlet.getMaxExtents().y(), -10, 1e-3);
+    run("PLANE:Near Wall\n  Option = ZX Plane\n  Y = 0.04 [m]\nEND\n");
+    EXPECT_NEAR(EngineFixture::evaluate("areaAve(Velocity in Stn Frame w)@Near Wall / 1 [m s^-1]"), 0.4, 1e-4);
 }
 
 // The file holds the heat of each face and the force on it.
