@@ -77,6 +77,27 @@ std::vector<float> JointCoats::assumeNone() const {
     return parts;
 }
 
+void JointCoats::Joint::findPart(bool isMatched) {
+    if (direct == 0) {
+        part = isMatched ? 1 : 0;
+        return;
+    }
+    const double passes = both / direct, scatter = std::sqrt(std::max(balanced / direct - passes * passes, 0.));
+    constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
+    // In edges free sides take heat, too, and the cells beside tell but roughly how much.
+    constexpr double surelyInEdges = 3, leastInEdges = 0.15;
+    const bool isInEdges = fewest > 1;
+    const double off = std::max(isInEdges ? std::max(surelyInEdges * scatter, leastInEdges) : oneSided * scatter,
+                                std::sqrt(unsure / direct));
+    const bool isSeen = 1 - passes > off && fewest <= 2;
+    constexpr double thin = 0.7; // there such a coat looks the same as none, and is far rarer
+    const bool isCoated = isSeen && (!isInEdges || passes < thin);
+    constexpr double large = 0.15, small = 0.05; // the former: as where friction makes heat in the joint
+    part = isMatched && !isCoated ? 1 : scatter < large * passes ? float(passes) : 0;
+    if (isSeen && isInEdges && (!isCoated || scatter > small * passes))
+        doubtful = 1 - passes;
+}
+
 // Where something lies in a joint, such as a coat, less flows than the temperatures tell.
 std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& direct,
                                                       const std::vector<float>& balanced) const {
@@ -86,7 +107,9 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             continue;
         Joint& joint = joints[sides_.opens[i].joint];
         const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
-        if (count > 1 && (sides_.opens[i].facing == SideCells::none || std::isnan(balanced[sides_.opens[i].facing])))
+        // In edges one side alone tells too little, as beside the end of a thin layer.
+        if (const uint32_t facing = sides_.opens[i].facing;
+            count > 1 && facing != SideCells::none && std::isnan(balanced[facing]))
             continue;
         if (count < joint.fewest)
             joint = {count};
@@ -97,28 +120,8 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             joint.unsure += std::pow(inside_.findUnsureStored(i), 2);
         }
     }
-    for (size_t i = 0; i < joints.size(); ++i) {
-        Joint& joint = joints[i];
-        if (joint.direct == 0) {
-            joint.part = sides_.areMatched[i] ? 1 : 0;
-            continue;
-        }
-        constexpr double large = 0.15; // as where friction makes heat in the joint
-        const double part = joint.both / joint.direct,
-                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-        // In edges free sides take heat as well, and the cells beside tell but roughly how much.
-        constexpr double surelyInEdges = 3, leastInEdges = 0.15, thick = 0.7, small = 0.05;
-        const bool isInEdges = joint.fewest > 1;
-        const double unsure = std::max(isInEdges ? std::max(surelyInEdges * scatter, leastInEdges) : oneSided * scatter,
-                                       std::sqrt(joint.unsure / joint.direct));
-        const bool isSeen = 1 - part > unsure && joint.fewest <= 2;
-        // There a thin coat looks the same as none, and is far rarer.
-        const bool isCoated = isSeen && !(isInEdges && part > thick);
-        if (isSeen && isInEdges && (!isCoated || scatter > small * part))
-            joint.unsurePart = 1 - part;
-        joint.part = sides_.areMatched[i] && !isCoated ? 1 : scatter < large * part ? float(part) : 0;
-    }
+    for (size_t i = 0; i < joints.size(); ++i)
+        joints[i].findPart(sides_.areMatched[i]);
     return joints;
 }
 
@@ -164,7 +167,7 @@ std::set<uint32_t> JointCoats::findDoubtful(const std::vector<Joint>& joints, co
         if (!std::isnan(balanced[i]))
             passing[sides_.cells[open.cell].mesh] += std::abs(double(balanced[i])) * area / 2;
         if (!std::isnan(direct[i]))
-            unsure[open.joint] += std::abs(double(direct[i])) * area / 2 * joints[open.joint].unsurePart;
+            unsure[open.joint] += std::abs(double(direct[i])) * area / 2 * joints[open.joint].doubtful;
     }
     const double least = hardlyAny * *std::ranges::max_element(passing);
     std::set<uint32_t> doubtful;
