@@ -89,7 +89,8 @@ void JointCoats::Joint::findPart(bool isMatched) {
     const bool isInEdges = fewest > 1;
     const double off = std::max(isInEdges ? std::max(surelyInEdges * scatter, leastInEdges) : oneSided * scatter,
                                 std::sqrt(unsure / direct));
-    const bool isSeen = 1 - passes > off && fewest <= 2;
+    const bool mayBeCoat = !isInEdges || passes > 0; // none turns the heat back
+    const bool isSeen = mayBeCoat && 1 - passes > off && fewest <= 2;
     constexpr double thin = 0.7; // there such a coat looks the same as none, and is far rarer
     const bool isCoated = isSeen && (!isInEdges || passes < thin);
     constexpr double large = 0.15, small = 0.05; // the former: as where friction makes heat in the joint
