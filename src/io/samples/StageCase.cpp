@@ -210,6 +210,7 @@ std::string writeTurbine(const std::string& fileName, const Stage& stage, int64_
            "Pressure falls from about 51 kPa at the inlet to about 27 kPa at the outlet; lowest on the backs of the "
            "blades.\n"
            "The total temperature falls from 480 K to 460 K: with gamma 1.4 the isentropic efficiency is about 0.9.\n"
+           "Its gas isn't an ideal one: type 1.4 as the Ratio of Specific Heats where a macro asks for it.\n"
            "Density is 1.2 kg/m^3 everywhere.\n";
 }
 

@@ -510,22 +510,43 @@ std::vector<int> TROVDIImp5::getSharedVertexTable() {
     return table;
 }
 
-// Not all interfaces list the vertices that they share, also where the meshes match. The wall of a solid is none.
+// Not all interfaces list the vertices that they share, also where the meshes match. Beside a solid they need not match
+// to tell what heat passes, and the wall of one is no place where a flow goes on.
 trovdi::DIJoints TROVDIImp5::getJoints() const {
-    trovdi::DIJoints joints;
-    const auto addSide = [&](const std::vector<std::string>& boundaries) {
+    enum Kind { fluidBesideSolid = 3, porousBesideSolid = 5, solids = 6 };
+    using FaceSets = std::vector<std::pair<std::string, int>>; // with their domains
+    const auto listFaceSets = [&](const std::vector<std::string>& boundaries) {
+        FaceSets listed;
         for (const std::string& boundary : boundaries)
             if (const auto found = regions_->boundaryGeometries.find(boundary);
                 found != regions_->boundaryGeometries.end())
                 for (const auto& [domain, faceSets] : found->second.faceSets)
                     for (const int faceSet : faceSets)
-                        joints.faceSets.emplace_back(domain, faceSet);
+                        listed.emplace_back(domain, faceSet);
+        return listed;
     };
-    for (const trovdi::DIDomainInterfaceInfo& interface : regions_->interfaces)
-        if (!interface.isPeriodic && interface.interfaceKind != 3 && interface.interfaceKind != 5) {
-            addSide(interface.side1);
-            addSide(interface.side2);
+    trovdi::DIJoints joints;
+    const auto addBesideSolid = [&](const FaceSets& side, const FaceSets& beyond) {
+        std::set<std::string> others;
+        for (const auto& [domain, faceSet] : beyond)
+            others.insert(domain);
+        for (const auto& [domain, faceSet] : side)
+            for (const std::string& other : others)
+                joints.sides.push_back({domain, faceSet, other});
+    };
+    for (const trovdi::DIDomainInterfaceInfo& interface : regions_->interfaces) {
+        if (interface.isPeriodic)
+            continue;
+        const FaceSets side1 = listFaceSets(interface.side1), side2 = listFaceSets(interface.side2);
+        const int kind = interface.interfaceKind;
+        if (kind != fluidBesideSolid && kind != porousBesideSolid)
+            for (const FaceSets* side : {&side1, &side2})
+                joints.faceSets.insert(joints.faceSets.end(), side->begin(), side->end());
+        if (kind == fluidBesideSolid || kind == porousBesideSolid || kind == solids) {
+            addBesideSolid(side1, side2);
+            addBesideSolid(side2, side1);
         }
+    }
     for (const auto& [domain, info] : getDomainInfoMap())
         if (isSolid(domain))
             joints.solids[domain]; // one name may stand for several materials

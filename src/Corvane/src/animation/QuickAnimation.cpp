@@ -64,20 +64,26 @@ std::string getBaseUnits(const std::string& variable) {
     return object ? object->getValue("Base Units") : "";
 }
 
-// In base units.
-Range getRange(const std::string& name, bool isHybrid = false) {
-    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    const VariableZAQObject::Range range = variable ? variable->getRange(isHybrid) : VariableZAQObject::Range();
+Range takeKnown(const VariableZAQObject::Range& range) {
     return range.isKnown() ? Range{range.min, range.max} : Range{};
+}
+
+// In base units.
+Range getRange(const std::string& name) {
+    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    return variable ? takeKnown(variable->getRange(false)) : Range{};
 }
 
 // A parameter that holds a value of a variable.
 AnimateObject sweepValue(const Timing& timing, const ZAQObject& object, const std::string& parameter,
+                         const std::string& variable, const Range& range) {
+    return sweep(timing, range, object.getFloatValue(parameter), [=, units = getBaseUnits(variable)](float value) {
+        return ParamMap{{parameter, withUnits(value, units)}};
+    });
+}
+AnimateObject sweepValue(const Timing& timing, const ZAQObject& object, const std::string& parameter,
                          const std::string& variable) {
-    return sweep(timing, getRange(variable, object.getValue("Variable Boundary Values") == "Hybrid"),
-                 object.getFloatValue(parameter), [=, units = getBaseUnits(variable)](float value) {
-                     return ParamMap{{parameter, withUnits(value, units)}};
-                 });
+    return sweepValue(timing, object, parameter, variable, getRange(variable));
 }
 
 // --- The kinds
@@ -114,8 +120,13 @@ AnimateObject animatePlane(const Timing& timing, const ZAQObject& object) {
     });
 }
 
+// Beyond what the shown timestep has there is no surface.
 AnimateObject animateIsosurface(const Timing& timing, const ZAQObject& surface) {
-    return sweepValue(timing, surface, "Value", surface.getValue("Variable"));
+    const std::string name = surface.getValue("Variable");
+    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    const bool isHybrid = surface.getValue("Variable Boundary Values") == "Hybrid";
+    return sweepValue(timing, surface, "Value", name,
+                      variable ? takeKnown(variable->findRangeOfTimestep(isHybrid)) : Range{});
 }
 
 // The steps crowd towards 0, where the region changes most: half way is a tenth.

@@ -145,7 +145,7 @@ WeightedSum toWeightedSum(const SlopeSums<fields>& sums, size_t field) {
 template <size_t fields>
 std::array<TripletYOLVector, fields>
 calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Geometry& mesh,
-                        const std::array<JointSums*, fields>& joints, const std::vector<char>& marks = {}) {
+                        const std::array<JointSums*, fields>& joints, std::span<const char> marks = {}) {
     using Sums = SlopeSums<fields>;
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
@@ -189,18 +189,20 @@ calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Ge
 
 } // namespace
 
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints) {
-    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints})[0]);
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints,
+                                          std::span<const char> marks) {
+    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints}, marks)[0]);
 }
 
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
-                                                          const Geometry& mesh, std::array<JointSums, 3>& joints) {
+                                                          const Geometry& mesh, std::array<JointSums, 3>& joints,
+                                                          std::span<const char> marks) {
     return calcGradientsAtVertices<3>({VertexValues(*values[0]), VertexValues(*values[1]), VertexValues(*values[2])},
-                                      mesh, {&joints[0], &joints[1], &joints[2]});
+                                      mesh, {&joints[0], &joints[1], &joints[2]}, marks);
 }
 
 std::vector<TripletYOLVector> calcGradientsVertex(const ValuesAtVertices& values, int components, const Geometry& mesh,
-                                                  const std::vector<char>& marks) {
+                                                  std::span<const char> marks) {
     const auto calculate = [&]<size_t... c>(std::index_sequence<c...>) {
         std::array<JointSums, sizeof...(c)> none;
         std::array<TripletYOLVector, sizeof...(c)> gradients =

@@ -26,9 +26,9 @@ GradientSides::GradientSides(const DomainGeometry& mesh, const std::vector<int>&
 }
 
 void GradientSides::extend(TripletYOLVector& gradients, const DomainGeometry& mesh, const SideSlopes::Reader& read,
-                           const std::vector<SideSlopes::FaceValue>& onFaces) const {
+                           const std::vector<SideSlopes::FaceValue>& onFaces, std::span<const char> isWanted) const {
     layers_.extend(gradients);
-    slopes_.extend(gradients, mesh, read, onFaces);
+    slopes_.extend(gradients, mesh, read, onFaces, isWanted);
 }
 
 void GradientSides::forgetThoseOfGoneMeshes() {
@@ -56,12 +56,12 @@ std::shared_ptr<const GradientSides> GradientSides::find(const DomainGeometry& m
 }
 
 void extendFromVertices(TripletYOLVector& gradients, const FloatYOLVector& values, const DomainGeometry& mesh,
-                        const std::vector<int>& joints) {
+                        const std::vector<int>& joints, std::span<const char> isWanted) {
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i)
             found[i] = numbers[i] < values.size() ? values[numbers[i]] : UNDEFINED;
     };
-    GradientSides::find(mesh, joints, MeshSides::Values::atVertices)->extend(gradients, mesh, read);
+    GradientSides::find(mesh, joints, MeshSides::Values::atVertices)->extend(gradients, mesh, read, {}, isWanted);
 }
 
 } // namespace yol

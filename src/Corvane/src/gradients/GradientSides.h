@@ -18,15 +18,15 @@ class GradientSides {
 
     GradientSides(const DomainGeometry& mesh, const std::vector<int>& joints, MeshSides::Values values);
     void extend(TripletYOLVector& gradients, const DomainGeometry& mesh, const SideSlopes::Reader& read,
-                const std::vector<SideSlopes::FaceValue>& onFaces = {}) const;
+                const std::vector<SideSlopes::FaceValue>& onFaces = {}, std::span<const char> isWanted = {}) const;
 
   private:
     MeshSides layers_;
     SideSlopes slopes_;
 };
 
-// Goes on with gradients that are made of values at the vertices.
+// Goes on with gradients that are made of values at the vertices. `isWanted`: on these sides; empty for all.
 void extendFromVertices(TripletYOLVector& gradients, const FloatYOLVector& values, const DomainGeometry& mesh,
-                        const std::vector<int>& joints);
+                        const std::vector<int>& joints, std::span<const char> isWanted = {});
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/gradients/FlowBesideMetal.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/sides/WallFilms.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
 
@@ -106,20 +107,35 @@ class SlopesByMetals {
 
     // With which the flow would take all heat of the metal; 0 where that isn't known.
     double operator()(const WallFilms::Slope& slope) {
-        const TripletYOLVector& onFaces = gradients_.corrected[slope.metal].onFaces;
-        if (onFaces.empty())
+        const DomainGeometry& mesh = *task_.meshes[slope.metal];
+        const Metal& metal =
+            metals_
+                .try_emplace(slope.metal, mesh, gradients_.corrected[slope.metal], gradients_.atVertices[slope.metal])
+                .first->second;
+        if (metal.getOnFaces().empty())
             return 0;
-        const DomainGeometry& metal = *task_.meshes[slope.metal];
-        const NumberedElements& elements = elements_.try_emplace(slope.metal, metal).first->second;
-        const Triplet area = OuterFaces::findArea(metal, elements[slope.beyond.element], slope.beyond.side);
-        const Triplet& own = onFaces[OuterFaces::of(metal).find(slope.beyond)];
+        const Triplet area = OuterFaces::findArea(mesh, metal.elements[slope.beyond.element], slope.beyond.side);
+        const Triplet& own = metal.getOnFaces()[OuterFaces::of(mesh).find(slope.beyond)];
         return own.isUndefined() ? 0 : -slope.conductivity * double(own.dot(area) / area.length());
     }
 
   private:
+    struct Metal {
+        Metal(const DomainGeometry& mesh, const CellBalances::Slopes& itsCorrected, const TripletYOLVector& atVertices)
+            : elements(mesh), corrected(itsCorrected) {
+            if (corrected.onFaces.empty() && !atVertices.empty())
+                means = OuterFaces::findMeans(mesh, atVertices);
+        }
+        const TripletYOLVector& getOnFaces() const { return means.empty() ? corrected.onFaces : means; }
+
+        NumberedElements elements;
+        const CellBalances::Slopes& corrected;
+        TripletYOLVector means; // where nothing had to be corrected, as the solver has written values on faces
+    };
+
     const GradientTask& task_;
     const Gradients& gradients_;
-    std::map<uint32_t, NumberedElements> elements_; // of metals
+    std::map<uint32_t, Metal> metals_;
 };
 
 // A metal of one or two cells between flows. By its own temperatures as much heat comes in on one side as goes out on
@@ -189,15 +205,18 @@ void takeHeatIntoThinMetal(const GradientTask& task, const std::vector<std::span
 }
 
 template <class AnyJoint>
-FlowBesideMetal<AnyJoint> findFlow(const DomainGeometry& mesh, std::span<const WallFilms::Slope> slopes,
-                                   const TripletYOLVector& onFaces, const GradientTask& task,
-                                   const Gradients& gradients) {
+FlowBesideMetal<AnyJoint> findFlow(const GradientTask& task, size_t i, std::span<const WallFilms::Slope> slopes,
+                                   const TripletYOLVector& onFaces, const Gradients& gradients) {
+    const DomainGeometry& mesh = *task.meshes[i];
+    const bool areSlopesOfCells =
+        task.sources[i]->isInElementsAlone(); // values on walls don't tell how thin layers are
     FlowBesideMetal<AnyJoint> flow(mesh);
     SlopesByMetals slopesByMetals(task, gradients);
     const OuterFaces& outer = OuterFaces::of(mesh);
     for (const WallFilms::Slope& slope : slopes) {
         const Triplet area = flow.findArea(slope.place);
-        const double byCells = double(onFaces[outer.find(slope.place)].dot(area) / area.length());
+        const double byCells =
+            areSlopesOfCells ? double(onFaces[outer.find(slope.place)].dot(area) / area.length()) : 0;
         flow.add(slope.place, slope.part, slope.metal,
                  {slope, slopesByMetals(slope), byCells, gradients.corrected[slope.metal].isMadeTold});
     }
@@ -212,15 +231,21 @@ FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, std::span
     TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
     if (onFaces.empty())
         onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(mesh, slopes, onFaces, task, gradients);
+    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(task, i, slopes, onFaces, gradients);
     correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
     return flow;
 }
 
 } // namespace
 
+bool mayTakeHeatFromMetal(const std::string& variable, const TROVDIImp& results) {
+    return SharedNodes::isTemperature(variable, results) &&
+           std::ranges::any_of(results.getDomainInfoMap(),
+                               [&](const auto& domain) { return results.mayBeSolid(domain.first); });
+}
+
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
-    if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
+    if (!mayTakeHeatFromMetal(task.variable, task.results))
         return;
     const std::vector<const DomainGeometry*> meshes(task.meshes.begin(), task.meshes.end());
     const WallFilms films = WallFilms::find(meshes, task.variable, task.results);

@@ -18,6 +18,9 @@ enum class HeatFromMetal : char {
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.
 using HeatFromMetalByVariable = std::map<std::string, std::vector<HeatFromMetal>>;
 
+// Whether a gradient in a flow needs that in the metal beside it.
+bool mayTakeHeatFromMetal(const std::string& variable, const TROVDIImp& results);
+
 // Corrects the slopes of a temperature where flows touch metal, once those in the metal are known: a flow takes what
 // heat the metal conducts to it, or gives that.
 void takeHeatFromMetal(const GradientTask& task, Gradients& gradients);

@@ -105,7 +105,7 @@ FlowBesideMetal<Joint> findFlow(std::span<const Contact> contacts, const Side& o
 
 void takeHeatFromMetalAtNodes(const GradientTask& task, Gradients& gradients) {
     const auto isMetal = [&](size_t i) { return task.results.mayBeSolid(task.meshes[i]->getName()); };
-    if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
+    if (!mayTakeHeatFromMetal(task.variable, task.results))
         return;
     std::vector<size_t> flows;
     for (size_t i = 0; i < task.sources.size(); ++i)

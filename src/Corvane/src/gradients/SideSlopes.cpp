@@ -101,8 +101,19 @@ SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const
     return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
+std::vector<char> SideSlopes::markNexts(std::span<const char> isWanted) const {
+    std::vector<char> marks(nexts_.size(), isWanted.empty());
+    for (size_t i = 0; i < sides_.size() && !isWanted.empty(); ++i)
+        if (isWanted[size_t(sides_[i].node)])
+            for (const uint32_t next : sides_[i].nexts)
+                marks[next] = marks[nexts_[next].like] = 1;
+    return marks;
+}
+
 SharedArray<SideSlopes::Field> SideSlopes::findFields(const TripletYOLVector& slopes, const DomainGeometry& mesh,
-                                                      const Reader& read, const std::vector<FaceValue>& onFaces) const {
+                                                      const Reader& read, const std::vector<FaceValue>& onFaces,
+                                                      std::span<const char> isWanted) const {
+    const std::vector<char> areNeeded = markNexts(isWanted);
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
     const CentresNearSides* const centres = values_ == Values::inElements ? &CentresNearSides::of(mesh) : nullptr;
@@ -113,7 +124,7 @@ SharedArray<SideSlopes::Field> SideSlopes::findFields(const TripletYOLVector& sl
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
             fields[i].bendInside = 1;
-            if ((next.trust == 0 && !next.isCut) || slopes[size_t(next.node)].isUndefined())
+            if (!areNeeded[i] || (next.trust == 0 && !next.isCut) || slopes[size_t(next.node)].isUndefined())
                 continue;
             const Triplet& origin = vertices[size_t(next.node)];
             const auto liftOf = [&](uint32_t element) {
@@ -172,8 +183,8 @@ Triplet SideSlopes::findSlope(const Side& side, const SharedArray<Field>& fields
 }
 
 void SideSlopes::extend(TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
-                        const std::vector<FaceValue>& onFaces) const {
-    const SharedArray<Field> fields = findFields(slopes, mesh, read, onFaces);
+                        const std::vector<FaceValue>& onFaces, std::span<const char> isWanted) const {
+    const SharedArray<Field> fields = findFields(slopes, mesh, read, onFaces, isWanted);
     std::vector<Triplet> found(sides_.size());
     parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)

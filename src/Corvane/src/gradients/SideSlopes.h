@@ -30,9 +30,10 @@ class SideSlopes {
     // `joints`: nodes where the mesh goes on in another.
     SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values);
 
-    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements.
+    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements. `isWanted`: the
+    // nodes on sides that are asked for, of values at vertices; empty for all.
     void extend(TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
-                const std::vector<FaceValue>& onFaces = {}) const;
+                const std::vector<FaceValue>& onFaces = {}, std::span<const char> isWanted = {}) const;
 
   private:
     class Builder; // SideSlopesBuilder.cpp: all that the values don't change
@@ -70,8 +71,9 @@ class SideSlopes {
 
     Field findField(const Next& next, BentField field, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
                     std::span<const ValueAt> beyond) const;
+    std::vector<char> markNexts(std::span<const char> isWanted) const; // that the slopes at these nodes come from
     SharedArray<Field> findFields(const TripletYOLVector& slopes, const DomainGeometry& mesh, const Reader& read,
-                                  const std::vector<FaceValue>& onFaces) const;
+                                  const std::vector<FaceValue>& onFaces, std::span<const char> isWanted) const;
     double trustIn(const SharedArray<Field>& fields, size_t next, const TripletD& way) const;
     Triplet findSlope(const Side& side, const SharedArray<Field>& fields, const TripletYOLVector& slopes,
                       const TripletYOLVector& vertices) const;

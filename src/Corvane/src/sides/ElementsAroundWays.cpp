@@ -1,8 +1,6 @@
 #include "Corvane/src/sides/ElementsAroundWays.h"
 
 #include "Corvane/src/sides/ElementRows.h"
-#include "Corvane/src/sides/findPassedFaceSets.h"
-#include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -10,35 +8,6 @@
 #include <optional>
 
 namespace yol {
-
-OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
-    const DomainGeometry& original = mesh.getOriginal(); // which has the face sets of a moved copy, too
-    const NumberedElements elements(original);
-    const auto listFaces = [&](const std::set<int>& faceSets) {
-        Faces faces;
-        forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
-            faces.emplace_back(elements.numberOf(face.element), face.side);
-        });
-        std::ranges::sort(faces);
-        return faces;
-    };
-    const OpenFaceSets faceSets = findOpenFaceSets(original, results);
-    joints_ = listFaces(faceSets.joints);
-    openings_ = listFaces(faceSets.openings);
-    const std::set<int> walls = findClosedFaceSets(original, results);
-    areInWalls_.resize(original.getVertices().size());
-    forFaces(original, {walls.begin(), walls.end()}, [&](auto&, const std::vector<int>& nodes) {
-        for (const int node : nodes)
-            areInWalls_[size_t(node)] = 1;
-    });
-}
-
-RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
-    const std::pair face(element, side);
-    return std::ranges::binary_search(joints_, face)     ? RowThroughElement::End::Joint
-           : std::ranges::binary_search(openings_, face) ? RowThroughElement::End::Opening
-                                                         : RowThroughElement::End::Wall;
-}
 
 namespace {
 

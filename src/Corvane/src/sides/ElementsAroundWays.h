@@ -1,30 +1,15 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementWeights.h"
+#include "Corvane/src/sides/OpenSides.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Geometry/WaysInElements.h"
 
 namespace yol {
 
-class DomainGeometry;
 class ElementsAround;
 class Geometry;
 class TripletYOLVector;
-class TROVDIImp;
-
-// The outer sides of a mesh through which the flow goes, or behind which other meshes lie.
-class OpenSides {
-  public:
-    OpenSides() = default;
-    OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
-    RowThroughElement::End find(uint32_t element, int side) const; // all others are walls
-    bool isInWall(int node) const { return !areInWalls_.empty() && areInWalls_[size_t(node)]; }
-
-  private:
-    using Faces = std::vector<std::pair<uint32_t, int>>; // elements and their sides, in order
-    Faces joints_, openings_;
-    std::vector<char> areInWalls_; // nodes
-};
 
 class ElementsAroundWays : public WaysInElements {
   public:

@@ -17,6 +17,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/listValues.h"
@@ -235,14 +236,21 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     const auto findKind = [](const Variable* variable) {
         return variable ? findQuantityKind(variable->getName(), false) : QuantityKind{.isFlow = true};
     };
-    FlowBehindFaces flow{*surface->rows,
-                         FlowFactors(getElements(), density, velocity, volumeFraction),
-                         {},
-                         findKind(&density),
-                         findKind(volumeFraction),
-                         findKinds(velocity, surface->rows)};
-    for (const ElementWeights& step : flow.rows.getTellers())
-        flow.tellers.emplace_back(step.elements, density, velocity, volumeFraction);
+    const auto listOwn = [&](const Variable& factor) {
+        return listValues(ElementInterpolant(factor.getDomain(), getElements()), factor, VarType::Current);
+    };
+    FlowBehindFaces flow{*surface->rows,           {listOwn(density), listOwn(velocity)}, {}, findKind(&density),
+                         findKind(volumeFraction), findKinds(velocity, surface->rows)};
+    auto densities = surface->rows->listTellers(density, VarType::Current),
+         velocities = surface->rows->listTellers(velocity, VarType::Current);
+    for (size_t step = 0; step < densities.size(); ++step)
+        flow.tellers.push_back({std::move(densities[step]), std::move(velocities[step])});
+    if (volumeFraction) {
+        flow.own.fraction = listOwn(*volumeFraction);
+        auto fractions = surface->rows->listTellers(*volumeFraction, VarType::Current);
+        for (size_t step = 0; step < fractions.size(); ++step)
+            flow.tellers[step].fraction = std::move(fractions[step]);
+    }
     std::vector<double> shares(size(), 1);
     if (volumeFraction)
         shares = findSharesOnWay(*volumeFraction, VarType::Current, surface,
@@ -260,12 +268,7 @@ ElementsBesideBoundary::Changes ElementsBesideBoundary::findChanges(const Variab
                                                                     const std::vector<float>& values) const {
     if (!rows || findCycle(&variable))
         return {};
-    const auto read = [&](const std::vector<int>& elements) {
-        return listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
-    };
-    std::vector<std::vector<float>> tellers;
-    for (const ElementWeights& step : rows->getTellers())
-        tellers.push_back(read(step.elements));
+    const auto tellers = rows->listTellers(variable, type);
     const size_t components = variable.isVector() ? 3 : 1;
     const std::vector<QuantityKind> kinds = findKinds(variable, rows);
     Changes changes;
@@ -450,15 +453,26 @@ class NodesOfAll {
 
 } // namespace
 
-RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
+// They go on behind joints.
+RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh, const Meshes& meshes,
+                                                 const SharedNodes& shared,
                                                  const std::vector<SurfaceMeans::Face>& faces,
-                                                 const std::set<int>& passed) const {
+                                                 const std::set<int>& passed, const TROVDIImp& results) const {
     std::vector<RowsBehindFaces::Face> ends;
     for (size_t i = 0; i < faces.size(); ++i) {
         const auto [side, faceSet] = getPlaces()[i];
         ends.push_back(findEndAtFace(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
     }
-    return RowsBehindFaces(mesh, ends);
+    RowsBehindFaces rows(mesh, ends);
+    const std::vector<int> alone = rows.findAlone(ends);
+    const auto own = std::ranges::find(meshes, &mesh);
+    if (alone.empty() || own == meshes.end())
+        return rows;
+    if (auto overJoints = ElementsOverJoints::find(meshes, uint32_t(own - meshes.begin()),
+                                                   StationaryFrame::findFrames(meshes, results), shared, alone,
+                                                   RowsBehindFaces::steps - 1))
+        rows.goOnOverJoints(std::move(overJoints), std::move(ends));
+    return rows;
 }
 
 // Of those that lean against walls; none where all stand upright.
@@ -502,7 +516,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     Surface surface;
     std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
     if (!passed.empty())
-        surface.rows = findRows(mesh, faces, passed);
+        surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
     surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
     if (!SurfaceMeans::areAnyBeside(faces))

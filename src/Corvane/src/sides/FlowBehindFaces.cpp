@@ -1,22 +1,10 @@
 #include "Corvane/src/sides/FlowBehindFaces.h"
 
-#include "yol/Geometry/ElementInterpolant.h"
-#include "yol/Geometry/listValues.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
 
 namespace yol {
-
-FlowFactors::FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
-                         const Variable* volumeFraction) {
-    const ElementInterpolant places(densityOfAll.getDomain(), elements);
-    density = listValues(places, densityOfAll, VarType::Current);
-    velocity = listValues(places, velocityOfAll, VarType::Current);
-    if (volumeFraction)
-        fraction = listValues(places, *volumeFraction, VarType::Current);
-}
 
 double findStepOfDensity(const TripletD& own, const RowsBehindFaces::Change& density) {
     const double steepest = findSteepest(density.inRow);

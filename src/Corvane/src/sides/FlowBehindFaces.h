@@ -8,11 +8,7 @@ class Variable;
 
 // What makes up a flow, in one element of each row.
 struct FlowFactors {
-    std::vector<float> density, velocity, fraction;
-
-    // The last may be null.
-    FlowFactors(const std::vector<int>& elements, const Variable& densityOfAll, const Variable& velocityOfAll,
-                const Variable* volumeFraction);
+    std::vector<float> density, velocity, fraction{}; // the last may be empty: 1
     double getDensity(size_t i) const { return valueAt(density, i, 1)[0]; }
     TripletD getVelocity(size_t i) const { return valueAt(velocity, i, 3); }
     double getFraction(size_t i) const { return fraction.empty() ? 1 : valueAt(fraction, i, 1)[0]; }

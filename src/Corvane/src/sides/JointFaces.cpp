@@ -215,10 +215,9 @@ struct OpenSide {
 };
 
 std::vector<OpenSide> findOpenSides(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
-                                    const FaceSets& walls, const trovdi::DIJoints& joints, const JointFaces& equalOnes,
-                                    JointFaces::Kind kind) {
+                                    const FaceSets& walls, const JointFaces& equalOnes, JointFaces::Kind kind) {
     std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween;
-    for (const trovdi::DIJoints::Side& side : joints.sides)
+    for (const trovdi::DIJoints::Side& side : equalOnes.getPassages().getSides())
         if (kind == JointFaces::Kind::wall || !contains(walls, side.domain, side.faceSet))
             setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
     std::vector<OpenSide> sides;
@@ -243,8 +242,7 @@ std::vector<OpenSide> findOpenSides(const std::vector<const DomainGeometry*>& me
 
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
-                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes,
-                                                 JointFaces::Kind kind) {
+                                                 const JointFaces& equalOnes, JointFaces::Kind kind) {
     const bool areWallsWanted = kind == JointFaces::Kind::wall;
     std::map<uint32_t, std::vector<std::pair<uint32_t, int>>> wallFaces; // which a joint may list too
     const auto isWall = [&](uint32_t mesh, uint32_t element, int side) {
@@ -255,8 +253,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
     };
     const JointPassages& passages = equalOnes.getPassages();
     std::vector<std::vector<Contact>> found(meshes.size());
-    for (auto& [own, other, faceSets, otherFaceSets, faces] :
-         findOpenSides(meshes, shared, walls, joints, equalOnes, kind)) {
+    for (auto& [own, other, faceSets, otherFaceSets, faces] : findOpenSides(meshes, shared, walls, equalOnes, kind)) {
         const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
         const NumberedElements elements(mesh), others(neighbour);
         std::erase_if(faces, [&](const ElementFace& face) {
@@ -321,14 +318,13 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
         if (each.shared.lock() == shared && each.kind == kind)
             return each.faces;
 
-    const trovdi::DIJoints joints = results.getJoints();
     FaceSets walls;
-    for (const auto& [domain, faceSet] : joints.walls)
+    for (const auto& [domain, faceSet] : results.getJoints().walls)
         walls[domain].insert(faceSet);
     auto made = std::make_shared<JointFaces>();
     made->passages_ = shared->getPassages();
     made->ofMeshes_ = findEqualFaces(meshes, *shared, walls, kind);
-    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints, *made, kind);
+    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, *made, kind);
     for (size_t m = 0; m < meshes.size(); ++m)
         if (std::vector<Contact>& contacts = made->ofMeshes_[m]; !others[m].empty()) {
             contacts.insert(contacts.end(), others[m].begin(), others[m].end());

@@ -5,7 +5,8 @@
 namespace yol {
 
 JointPassages::JointPassages(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIJoints& joints,
-                             const TROVDIImp& results) {
+                             const TROVDIImp& results)
+    : sides_(joints.sides) {
     std::map<std::string, uint32_t> numbers;
     std::vector<std::string> names;
     for (const DomainGeometry* mesh : meshes) {

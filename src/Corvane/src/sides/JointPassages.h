@@ -19,6 +19,8 @@ class JointPassages {
     JointPassages(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIJoints& joints,
                   const TROVDIImp& results);
 
+    // Also of joints that the results don't list.
+    const std::vector<trovdi::DIJoints::Side>& getSides() const { return sides_; }
     // As the results tell of the joint from both sides.
     const MeshPairs& getJoined() const { return joined_; }
     bool areStretched(uint32_t mesh, uint32_t otherMesh) const { return stretches_.contains({mesh, otherMesh}); }
@@ -35,6 +37,7 @@ class JointPassages {
         Triplet start; // seen from both sides
     };
 
+    std::vector<trovdi::DIJoints::Side> sides_;
     MeshPairs joined_;
     std::vector<Passage> passages_;                              // of the meshes; none without joints
     std::map<std::pair<uint32_t, uint32_t>, Stretch> stretches_; // none of those that lie side by side as they are

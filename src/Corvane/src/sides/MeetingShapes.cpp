@@ -19,6 +19,41 @@ namespace yol {
 
 namespace {
 
+// Hexahedra stand in rows, and along a round wall these bend. A field that keeps to the wall does so, too: it has the
+// mean of both sides at the vertex, by the edges that lead there, though the middles of all elements lie below it.
+class BentRows {
+  public:
+    // An element, seen from the vertex: the middle of its corners, the directions of its edges there together, and the
+    // inverse of the box that these span.
+    void add(const Triplet& middle, const Triplet& directions, float share) {
+        weight_ += share;
+        first_ += middle * share;
+        directions_ += directions;
+    }
+    void operator+=(const BentRows& o) {
+        weight_ += o.weight_;
+        first_ += o.first_;
+        directions_ += o.directions_;
+    }
+    BentRows turn(const Turn& by) const {
+        BentRows turned = *this;
+        turned.first_ = by.value(first_);
+        turned.directions_ = by.value(directions_);
+        return turned;
+    }
+    // Not where a row has a corner, as on the diagonals of a square that has become a disc.
+    bool areKnown() const {
+        constexpr float sharp = 0.6f; // as around a circle of ten elements
+        constexpr float atEdge = 4;   // elements
+        return weight_ > 0 && directions_.length() < sharp * atEdge;
+    }
+    TripletD findMiddle() const { return TripletD(first_) * (1 / double(weight_)); } // of all elements
+
+  private:
+    float weight_ = 0;
+    Triplet first_, directions_;
+};
+
 // Where the elements around a vertex lie, seen from there.
 struct Surroundings {
     float weight = 0;
@@ -26,6 +61,7 @@ struct Surroundings {
     Triplet squares, products;                                 // and times offsets again: xx, yy, zz; yz, zx, xy
     float least = std::numeric_limits<float>::max(), most = 0; // of the weights
     uint32_t shapes = 0;                                       // one bit for each
+    BentRows rows;                                             // of hexahedra
 
     void add(const Triplet& offset, float share, ShapeType shape) {
         const Triplet part = offset * share;
@@ -45,24 +81,27 @@ struct Surroundings {
         shapes |= o.shapes;
         least = std::min(least, o.least);
         most = std::max(most, o.most);
+        rows += o.rows;
     }
 
     Surroundings turn(const Turn& by) const {
         const TripletD s(squares), p(products);
         const std::array<TripletD, 3> half = {by.direction({s[0], p[2], p[1]}), by.direction({p[2], s[1], p[0]}),
                                               by.direction({p[1], p[0], s[2]})}; // columns
-        std::array<TripletD, 3> rows;
+        std::array<TripletD, 3> whole;
         for (size_t row = 0; row < 3; ++row)
-            rows[row] = by.direction({half[0][row], half[1][row], half[2][row]});
+            whole[row] = by.direction({half[0][row], half[1][row], half[2][row]});
         Surroundings turned = *this;
         turned.first = by.value(first);
-        turned.squares = Triplet(TripletD(rows[0][0], rows[1][1], rows[2][2]));
-        turned.products = Triplet(TripletD(rows[1][2], rows[2][0], rows[0][1]));
+        turned.squares = Triplet(TripletD(whole[0][0], whole[1][1], whole[2][2]));
+        turned.products = Triplet(TripletD(whole[1][2], whole[2][0], whole[0][1]));
+        turned.rows = rows.turn(by);
         return turned;
     }
 
     double sumSquares() const { return double(squares[0]) + squares[1] + squares[2]; }
     bool haveSeveralShapes() const { return std::popcount(shapes) > 1; }
+    bool areInRows() const { return shapes == uint32_t{1} << int(ShapeType::Hexahedron) && rows.areKnown(); }
     // Polyhedra allow for cells beside such of twice their length.
     bool haveSeveralSizes() const {
         constexpr float many = 3.5f;
@@ -196,14 +235,16 @@ struct Result {
 // along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to the wall as are
 // farther away, and what changes across the layers has its value there without that. Elements that are short along a
 // wall and wide across the flow look like such layers, too: beside a border they are balanced as far as it isn't the
-// way of layers that leads their middles to one side.
+// way of layers that leads their middles to one side. Within rows of hexahedra all of that is known.
 Result findSlope(const Surroundings& around, const Border& border) {
     constexpr double balanced = 1e-8; // but for rounding
-    const TripletD first(around.first);
+    std::vector<TripletD> leftOut = border.getDirections();
+    const bool areInRows = leftOut.empty() && around.areInRows();
+    const TripletD first =
+        TripletD(around.first) - (areInRows ? around.rows.findMiddle() * double(around.weight) : TripletD());
     if (first.dot(first) < balanced / 10 * around.weight * around.sumSquares())
         return {};
     Balance balance(first, TripletD(around.squares), TripletD(around.products));
-    std::vector<TripletD> leftOut = border.getDirections();
     for (const TripletD& direction : leftOut)
         balance.leaveOut(direction);
     const auto leaveOut = [&](const TripletD& direction) {
@@ -222,7 +263,10 @@ Result findSlope(const Surroundings& around, const Border& border) {
     }
     if (balance.isInLine())
         return {};
-    for (Balance others = balance; const std::optional<TripletD> across = others.findThinOne();) {
+    for (Balance others = balance; !areInRows;) {
+        const std::optional<TripletD> across = others.findThinOne();
+        if (!across)
+            break;
         others.leaveOut(*across);
         if (const double lean = border.findLean(around, balance, *across); lean != 0)
             balance.setFirst(*across, lean);
@@ -362,6 +406,34 @@ Triplet findSlope(const Surroundings& around, const Border* border, int vertex, 
     return result.slope;
 }
 
+void addRows(std::span<const int> hexahedron, const TripletYOLVector& vertices, VertexSums<Surroundings>& sums) {
+    struct Corner {
+        Triplet place, directions; // of the edges
+        float share = 1;
+    };
+    std::array<Corner, 8> corners;
+    Triplet middle;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        corners[i].place = vertices[size_t(hexahedron[i])] - vertices[size_t(hexahedron[0])];
+        middle += corners[i].place * 0.125f;
+    }
+    for (const size_t along : {1u, 2u, 4u})
+        for (size_t i = 0; i < corners.size(); ++i) {
+            if (i & along)
+                continue;
+            Corner &from = corners[i], &to = corners[i | along];
+            const Triplet edge = to.place - from.place;
+            const float inverse = 1 / std::sqrt(edge.dot(edge));
+            from.directions += edge * inverse;
+            to.directions -= edge * inverse;
+            from.share *= inverse;
+            to.share *= inverse;
+        }
+    for (size_t i = 0; i < corners.size(); ++i)
+        if (const auto& [place, directions, share] = corners[i]; std::isfinite(share)) // no edge has shrunk to a point
+            sums[hexahedron[i]].rows.add(middle - place, directions, share);
+}
+
 // Finds the slopes at the vertices that the mesh has for itself, and returns what it has around those at joints.
 std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& borders, const std::vector<int>& joints,
                                      TripletYOLVector& slopes, std::vector<OpenVertex>& open) {
@@ -384,8 +456,11 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
                 return;
             const float share = 1 / volume;
             const ShapeType type = element.getType();
-            for (const int node : element.getSet()->getVertices(number))
+            const std::span<const int> nodes = element.getSet()->getVertices(number);
+            for (const int node : nodes)
                 sums[node].add(centre - vertices[size_t(node)], share, type);
+            if (type == ShapeType::Hexahedron)
+                addRows(nodes, vertices, sums);
         },
         [&](size_t begin, size_t end) {
             std::vector<Surroundings>& own = places.local();

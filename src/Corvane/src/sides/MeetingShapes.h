@@ -15,7 +15,8 @@ class SharedNodes;
 // Where elements of different shapes or sizes meet, many small ones on one side would outweigh the few large ones on
 // the other. So each counts more or less by the side on which it lies, and a linear field has its own value at the
 // vertex. On the outside of the mesh this holds along the surface: beyond it there is nothing to balance. In thin
-// layers it holds along them.
+// layers it holds along them, and within rows of hexahedra that bend, as in a round pipe, for a field that bends as
+// they do.
 class MeetingShapes {
   public:
     // Null when all are balanced already. The last ones are kept while these meshes stay as they are.

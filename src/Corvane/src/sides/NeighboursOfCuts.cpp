@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/ElementsBesideJoint.h"
+#include "Corvane/src/sides/FaceValuesInCut.h"
 #include "Corvane/src/sides/findFlowThroughSides.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/forFaces.h"
@@ -26,17 +27,25 @@ namespace {
 
 using Sides = std::vector<ElementFace>;
 
-// Null for other results, and for moved copies, which lie in no joint.
-const DomainGeometry* findMeshWithJoints(const std::string& domain) {
-    const TROVDIImp* const results = OpenCases::getDI(domain, "");
+// Null for moved copies, which lie in no joint.
+const DomainGeometry* findMesh(const std::string& domain) {
     const bool isCopy =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain) != domain;
-    return isCopy || !results || !isCgns(*results) ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
+    return isCopy ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
+}
+
+// Null for other results, too.
+const DomainGeometry* findMeshWithJoints(const std::string& domain) {
+    const TROVDIImp* const results = OpenCases::getDI(domain, "");
+    return results && isCgns(*results) ? findMesh(domain) : nullptr;
 }
 
 std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Sides& sides) {
-    const DomainGeometry* const mesh = findMeshWithJoints(domain);
-    if (!mesh)
+    TROVDIImp* const results = OpenCases::getDI(domain, "");
+    const DomainGeometry* const mesh = results ? findMesh(domain) : nullptr;
+    if (mesh && results->getInterfaceType() == trovdi::DIInterfaceType::drelin)
+        return std::make_shared<const FaceValuesInCut>(*mesh, sides, *results);
+    if (!mesh || !isCgns(*results))
         return nullptr;
     const NumberedElements numbered(*mesh);
     const std::vector<const ShapeSet*> sets = mesh->getElementSets();
@@ -50,8 +59,7 @@ std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Si
     }
     std::vector<int> faceSets(mesh->getDIFaceSetVec().size());
     std::iota(faceSets.rbegin(), faceSets.rend(), 1);
-    const std::set<int> open =
-        findPassedFaceSets(*mesh, {faceSets.begin(), faceSets.end()}, *OpenCases::getDI(domain, ""));
+    const std::set<int> open = findPassedFaceSets(*mesh, {faceSets.begin(), faceSets.end()}, *results);
     // The last one counts: the flow passes what a wall and a joint both list.
     std::ranges::stable_partition(faceSets, [&](int number) { return !open.contains(number); });
     for (const int number : faceSets)
@@ -60,7 +68,7 @@ std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Si
             if (known != positions.end())
                 places[known->second].faceSet = number;
         });
-    for (const auto& [element, side] : findWallsAmongPassed(*mesh, *OpenCases::getDI(domain, "")))
+    for (const auto& [element, side] : findWallsAmongPassed(*mesh, *results))
         if (const auto known = positions.find({int(element), side}); known != positions.end())
             places[known->second].faceSet = 0;
     return std::make_shared<const ElementsBesideJoint>(domain, std::move(elements), std::move(places),

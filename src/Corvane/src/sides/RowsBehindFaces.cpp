@@ -3,6 +3,8 @@
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/NeighbourWeights.h"
+#include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/listValues.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <array>
@@ -29,7 +31,7 @@ RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYO
     return areas;
 }
 
-RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted) {
+RowsBehindFaces::RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t wanted) {
     const NumberedElements numbered(mesh);
     auto leading = faces | std::views::filter([](const Face& face) { return face.side >= 0; }) |
                    std::views::transform(&Face::element);
@@ -85,6 +87,62 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             tellers_[k].append(tellers[k]);
         overSides_.append(overSides);
     }
+}
+
+std::vector<int> RowsBehindFaces::findAlone(const std::vector<Face>& faces) const {
+    std::vector<int> elements;
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (areAlone_[i])
+            elements.push_back(int(faces[i].element));
+    return elements;
+}
+
+void RowsBehindFaces::goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces) {
+    for (size_t i = 0; i < faces.size(); ++i)
+        faces[i] =
+            areAlone_[i] ? Face{elements->numberOf(faces[i].element), faces[i].side, faces[i].way} : Face{0, -1, {}};
+    const RowsBehindFaces longer(elements->getMesh(), faces);
+    std::vector<uint32_t> ofFace;
+    for (size_t step = 0; step < steps; ++step) {
+        ElementWeights all;
+        for (size_t i = 0; i < faces.size(); ++i) {
+            const auto& [firsts, numbers, weights] = (areAlone_[i] ? longer : *this).tellers_[step];
+            const size_t first = firsts[i], count = firsts[i + 1] - first;
+            ofFace.assign(numbers.begin() + ptrdiff_t(first), numbers.begin() + ptrdiff_t(first + count));
+            for (uint32_t& number : ofFace)
+                number = areAlone_[i] ? ~number : number;
+            all.push(ofFace, std::span(weights).subspan(first, count));
+        }
+        tellers_[step] = std::move(all);
+    }
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (areAlone_[i]) {
+            areas_[i] = longer.areas_[i];
+            areInOneLayer_[i] = longer.areInOneLayer_[i];
+            areAlone_[i] = longer.areAlone_[i];
+        }
+    overJoints_ = std::move(elements);
+}
+
+std::array<std::vector<float>, RowsBehindFaces::steps> RowsBehindFaces::listTellers(const Variable& variable,
+                                                                                    VarType type) const {
+    std::array<std::vector<float>, steps> values;
+    const size_t components = variable.isVector() ? 3 : 1;
+    for (size_t step = 0; step < steps; ++step) {
+        std::vector<int> own = tellers_[step].elements, beyond;
+        std::vector<size_t> positions; // of those
+        for (size_t i = 0; i < own.size(); ++i)
+            if (own[i] < 0) {
+                beyond.push_back(~std::exchange(own[i], 0));
+                positions.push_back(i);
+            }
+        values[step] = listValues(ElementInterpolant(variable.getDomain(), own), variable, type);
+        const std::vector<float> others =
+            beyond.empty() ? std::vector<float>() : overJoints_->listValues(variable, type, beyond);
+        for (size_t i = 0; i < positions.size() && !values[step].empty(); ++i)
+            std::copy_n(&others[i * components], components, &values[step][positions[i] * components]);
+    }
+    return values;
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementRows.h"
+#include "Corvane/src/sides/ElementsOverJoints.h"
 #include "Corvane/src/sides/ElementWeights.h"
 #include "Corvane/src/sides/valueAt.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -24,11 +25,19 @@ class RowsBehindFaces {
     };
     static constexpr size_t steps = std::tuple_size_v<RowChanges>;
     // `wanted`: of the steps below. Between tetrahedra the further ones take most of the time.
-    RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t wanted = steps);
+    RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t wanted = steps);
+
+    // The elements behind which a row ends at once, though it has an opposite side. There may be a joint.
+    std::vector<int> findAlone(const std::vector<Face>& faces) const;
+    // Takes the rows of those from here, where they go on. `faces` are those of before. A row of several elements tells
+    // enough by itself, and knows that what stands in the joint, such as a fan, isn't part of it.
+    void goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces);
 
     // The elements that tell how a value changes on the last way, on the same way before it, and so on; none where
-    // nothing does.
+    // nothing does. Negative: one of those over joints, from -1 on.
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
+    // What a variable of the faces' own mesh has in these, step by step.
+    std::array<std::vector<float>, steps> listTellers(const Variable& variable, VarType type) const;
 
     struct Change {
         TripletD further;   // from the element to the face; a front on the way doesn't go on
@@ -108,8 +117,9 @@ class RowsBehindFaces {
         return overSides_.findShare(face, [&](size_t i) { return getValue(0, first + i) - own; });
     }
 
-    std::array<ElementWeights, steps> tellers_; // of the faces
-    StepsOverSides overSides_;                  // of the elements there
+    std::shared_ptr<const ElementsOverJoints> overJoints_; // null where no row needs them
+    std::array<ElementWeights, steps> tellers_;            // of the faces
+    StepsOverSides overSides_;                             // of the elements there
     std::vector<Triplet> ways_;
     std::vector<Areas> areas_;
     std::vector<char> areAlone_;      // elements: the row ends behind them

@@ -63,10 +63,12 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
     return meshes;
 }
 
+// Where solvers write values on faces, too, these tell the temperatures of walls.
 WallFilms ScatterToNode::findFilms() const {
     std::vector<const Variable*> inElements;
     for (const auto& [path, domain] : domains_)
-        inElements.push_back(domain.variable->getElementSetNames().empty() ? nullptr : domain.variable);
+        inElements.push_back(isCgns(results_) && !domain.variable->getElementSetNames().empty() ? domain.variable
+                                                                                                : nullptr);
     inElements.resize(inElements.size() + finished_.size());
     return WallFilms(getMeshes(), inElements, results_);
 }
@@ -80,8 +82,6 @@ std::shared_ptr<const PeriodicNodes> ScatterToNode::findPeriodicNodes() const {
 }
 
 void ScatterToNode::balanceShapes() {
-    if (!isCgns(results_))
-        return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     const std::shared_ptr<const MeetingShapes> shapes =
         MeetingShapes::find(meshes, findSharedNodes(), findPeriodicNodes());

@@ -1,5 +1,7 @@
 #include "Corvane/src/sides/SharedNodes.h"
 
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/findUnlistedSides.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SelfTouching.h"
@@ -123,6 +125,7 @@ class Materials {
 struct Touching {
     std::vector<Pair> pairs;
     std::vector<Pair> behindWalls;
+    std::map<uint32_t, LoneFaces> lone{}; // of fluids, by their meshes
 };
 
 // Rows of one node (from 1, or 0) per domain, columns in the order of the domains' solver names.
@@ -269,19 +272,44 @@ Triplet findToleranceOfPlaces(const trovdi::DIJoints& joints, const std::map<std
     return isThin ? least : Triplet(most, most, most);
 }
 
+struct FaceInSpace {
+    uint32_t domain;
+    int faceSet;
+    bool isWall;
+    std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
+};
+using WaitingFaces = std::unordered_map<uint64_t, FaceInSpace>; // for their other side, by their points
+
+// Those of fluids that the results don't name.
+std::map<uint32_t, LoneFaces> listLoneFaces(const WaitingFaces& waiting, const trovdi::DIJoints& joints,
+                                            const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
+    std::map<uint32_t, LoneFaces> ofMeshes;
+    std::vector<std::set<int>> unnamed;
+    for (const DomainGeometry* mesh : meshes)
+        unnamed.push_back(joints.solids.contains(mesh->getName()) ? std::set<int>()
+                                                                  : findUnnamedFaceSets(*mesh, results));
+    for (const auto& [key, face] : waiting) {
+        if (!unnamed[face.domain].contains(face.faceSet))
+            continue;
+        TripletD sum;
+        for (const auto& [point, node] : face.corners)
+            sum += TripletD(meshes[face.domain]->getVertices()[node]);
+        LoneFaces& lone = ofMeshes[face.domain];
+        lone.faceSet = face.faceSet; // the file leaves one for each zone
+        lone.middles.emplace_back(sum / double(face.corners.size()));
+    }
+    return ofMeshes;
+}
+
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
-    struct Face {
-        uint32_t domain;
-        bool isWall;
-        std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
-    };
+                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, TROVDIImp& results,
+                      Touching& touching) {
     if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
     PointNumbers points(findToleranceOfPlaces(joints, numbers, meshes));
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
-    std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
+    WaitingFaces waiting;
     std::vector<Pair> behindWalls, open;
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
@@ -291,7 +319,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
         forFaces(mesh, {set}, [&](const auto&, const std::vector<int>& nodes) {
-            Face face{domain->second, false, {}};
+            FaceInSpace face{domain->second, set, false, {}};
             for (const int node : nodes) {
                 uint32_t& point = pointOf[size_t(node)];
                 if (point == 0)
@@ -323,6 +351,8 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::ranges::sort(behindWalls);
     std::ranges::sort(open);
     std::ranges::set_difference(behindWalls, open, std::back_inserter(touching.behindWalls)); // not at a wall's rim
+
+    touching.lone = listLoneFaces(waiting, joints, meshes, results);
 }
 
 // The nodes on joints, ascending, that touch none of their faces but walls.
@@ -411,7 +441,7 @@ Touching findTouching(const trovdi::DIJoints& joints, const std::map<std::string
     Touching touching;
     addTable(results, numbers, meshes, touching.pairs);
     addListed(joints, numbers, meshes, walls, touching);
-    addTouchingFaces(joints, numbers, meshes, walls, touching);
+    addTouchingFaces(joints, numbers, meshes, walls, results, touching);
     addShrunkSides(joints, numbers, meshes, touching.pairs);
     std::ranges::sort(touching.behindWalls);
     return touching;
@@ -432,11 +462,12 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    const trovdi::DIJoints joints = results.getJoints();
+    trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
     const Materials materials(joints, numbers, apart, unlike);
     const Touching touching = findTouching(joints, numbers, meshes, walls, results);
     const std::vector<Pair>& pairs = touching.pairs;
+    std::ranges::move(findUnlistedSides(meshes, touching.lone), std::back_inserter(joints.sides));
     const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
     const auto isParted = [&](const Pair& pair) {
         return passages->areStretched(pair.first.mesh, pair.second.mesh) ||

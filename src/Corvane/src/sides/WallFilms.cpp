@@ -54,8 +54,7 @@ using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the mesh
 std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
                                                    TROVDIImp& results) {
     const auto isMetal = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
-    return isCgns(results) && meshes.size() > 1 && std::ranges::any_of(meshes, isMetal) &&
-                   SharedNodes::isTemperature(variable, results)
+    return meshes.size() > 1 && std::ranges::any_of(meshes, isMetal) && SharedNodes::isTemperature(variable, results)
                ? SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat)
                : nullptr;
 }

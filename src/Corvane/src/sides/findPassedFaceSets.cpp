@@ -16,20 +16,23 @@
 
 namespace yol {
 
-// By the squares of the velocities, which also show a small opening in a large wall.
-static bool isPassed(const DomainGeometry& mesh, int faceSet, const ElementValues& velocity) {
+// By the squares of the velocities, which also show a small opening in a large wall. `isCounted` chooses faces.
+static bool isPassed(const DomainGeometry& mesh, int faceSet, const std::vector<ElementValues>& velocities,
+                     auto isCounted) {
     constexpr double remainder = 0.005; // in the cells behind a wall
-    double through = 0, whole = 0;
-    forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-        const double size = area.length();
-        if (!(size > 0) || !velocity.has(face.element))
-            return;
-        const TripletD speed(velocity[face.element]);
-        through += std::pow(speed.dot(area), 2) / size;
-        whole += speed.dot(speed) * size;
+    return std::ranges::any_of(velocities, [&](const ElementValues& velocity) {
+        double through = 0, whole = 0;
+        forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+            const double size = area.length();
+            if (!(size > 0) || !velocity.has(face.element) || !isCounted(face))
+                return;
+            const TripletD speed(velocity[face.element]);
+            through += std::pow(speed.dot(area), 2) / size;
+            whole += speed.dot(speed) * size;
+        });
+        return through > remainder * whole;
     });
-    return through > remainder * whole;
 }
 
 // As far as the results tell. Nothing flows between a solid and what lies beside it.
@@ -87,19 +90,6 @@ static std::vector<ElementValues> findValues(const std::vector<const Variable*>&
     return values;
 }
 
-std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
-    const Openness& openness = findOpenness(mesh, results);
-    std::optional<std::vector<ElementValues>> velocities;
-    std::erase_if(faceSets, [&](int faceSet) {
-        if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
-            return !*told->second;
-        if (!velocities)
-            velocities = findValues(findVelocities(mesh, results), mesh);
-        return std::ranges::none_of(*velocities, [&](const auto& each) { return isPassed(mesh, faceSet, each); });
-    });
-    return faceSets;
-}
-
 // The face sets of some of a mesh's boundaries.
 template <class F>
 static std::set<int> findSetsOfBoundaries(const DomainGeometry& mesh, TROVDIImp& results, F isWanted) {
@@ -111,6 +101,82 @@ static std::set<int> findSetsOfBoundaries(const DomainGeometry& mesh, TROVDIImp&
                 if (path == domain)
                     found.insert(faceSets.begin(), faceSets.end());
     return found;
+}
+
+std::set<int> findAllFaceSets(const DomainGeometry& mesh) {
+    std::set<int> all;
+    for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
+        all.insert(faceSet);
+    return all;
+}
+
+std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::set<int> named =
+        findSetsOfBoundaries(mesh, results, [](const trovdi::DIBoundaryInfo& boundary) { return !boundary.isUnknown; });
+    std::set<int> unnamed = findAllFaceSets(mesh);
+    std::erase_if(unnamed, [&](int faceSet) {
+        return mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count == 0 || named.contains(faceSet);
+    });
+    return unnamed;
+}
+
+namespace {
+
+// What lies beyond the outer faces of a mesh, whether the results list a joint there or their places alone tell it.
+class BeyondFaces {
+  public:
+    BeyondFaces(const DomainGeometry& mesh, TROVDIImp& results, SharedNodes::Common common) {
+        const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+        own_ = size_t(std::ranges::find(meshes, &mesh) - meshes.begin());
+        if (own_ < meshes.size())
+            contacts_ = JointFaces::find(meshes, SharedNodes::find(meshes, results, "", common), results);
+    }
+    const std::shared_ptr<const JointFaces>& getContacts() const { return contacts_; } // null for a mesh that is gone
+    std::span<const JointFaces::Contact> getAll() const {
+        return contacts_ ? contacts_->getContacts(own_) : std::span<const JointFaces::Contact>();
+    }
+    bool isAny(const OuterFaces::Face& face) const {
+        return contacts_ && !contacts_->getContacts(own_, face.element, face.side).empty();
+    }
+
+  private:
+    size_t own_;
+    std::shared_ptr<const JointFaces> contacts_;
+};
+
+} // namespace
+
+// Where the results name no boundary, the flow goes on in the elements beyond, as in those of a listed joint.
+static bool goesOn(const DomainGeometry& mesh, int faceSet, const BeyondFaces& flow) {
+    const NumberedElements numbered(mesh);
+    bool isAny = false;
+    forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        isAny = isAny || flow.isAny({numbered.numberOf(face.element), face.side});
+    });
+    return isAny;
+}
+
+std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
+    const Openness& openness = findOpenness(mesh, results);
+    std::optional<std::vector<ElementValues>> velocities;
+    std::optional<std::set<int>> unnamed;
+    std::optional<BeyondFaces> flow;
+    std::erase_if(faceSets, [&](int faceSet) {
+        if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
+            return !*told->second;
+        if (!unnamed)
+            unnamed = findUnnamedFaceSets(mesh, results);
+        if (unnamed->contains(faceSet) && !results.mayBeSolid(mesh.getNameInFile())) {
+            if (!flow)
+                flow.emplace(mesh, results, SharedNodes::Common::flow);
+            if (goesOn(mesh, faceSet, *flow))
+                return false;
+        }
+        if (!velocities)
+            velocities = findValues(findVelocities(mesh, results), mesh);
+        return !isPassed(mesh, faceSet, *velocities, [](const auto&) { return true; });
+    });
+    return faceSets;
 }
 
 // The same, by their types.
@@ -126,17 +192,6 @@ static bool isJoint(const std::string& type) {
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, isJoint);
-}
-
-// Those of which the results say nothing.
-static std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    const std::set<int> named =
-        findSetsOfBoundaries(mesh, results, [](const trovdi::DIBoundaryInfo& boundary) { return !boundary.isUnknown; });
-    std::set<int> unnamed;
-    for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
-        if (!named.contains(faceSet))
-            unnamed.insert(faceSet);
-    return unnamed;
 }
 
 // Some faces where a flow may end.
@@ -190,16 +245,15 @@ struct PartOfJoint {
 
 } // namespace
 
-// `isAlone` tells of a face whether nothing lies beyond it.
 static void addWallsInJoint(const DomainGeometry& mesh, int joint, const std::vector<ElementValues>& velocities,
-                            const auto& isAlone, std::vector<OuterFaces::Face>& walls) {
+                            const BeyondFaces& beyond, std::vector<OuterFaces::Face>& walls) {
     constexpr double little = 0.25; // of what passes the same area beside them: the elements lie a little off the wall
     const NumberedElements numbered(mesh);
     PartOfJoint open{{}, 0, std::vector<double>(velocities.size())}, alone = open;
     forFaces(mesh, {joint}, [&](const DomainGeometry::ElementFace& face, const auto&) {
         const OuterFaces::Face place{numbered.numberOf(face.element), face.side};
         const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
-        PartOfJoint& part = isAlone(place) ? alone : open;
+        PartOfJoint& part = beyond.isAny(place) ? open : alone;
         part.faces.push_back(place);
         part.area += area.length();
         for (size_t i = 0; i < velocities.size(); ++i)
@@ -210,14 +264,18 @@ static void addWallsInJoint(const DomainGeometry& mesh, int joint, const std::ve
         walls.insert(walls.end(), alone.faces.begin(), alone.faces.end());
 }
 
-static void addUnnamedWalls(const DomainGeometry& mesh, const std::set<int>& unnamed,
-                            const std::vector<ElementValues>& velocities, const auto& isAlone,
-                            std::vector<OuterFaces::Face>& walls) {
-    const EndsOfFlow ends(mesh, unnamed);
+// Of the faces behind which the flow doesn't go on: all, or those that it runs along.
+static void addUnnamedWalls(const DomainGeometry& mesh, int faceSet, const std::vector<ElementValues>& velocities,
+                            const BeyondFaces& flow, std::vector<OuterFaces::Face>& walls) {
+    const NumberedElements numbered(mesh);
+    const bool isAnyPassed = isPassed(mesh, faceSet, velocities, [&](const DomainGeometry::ElementFace& face) {
+        return !flow.isAny({numbered.numberOf(face.element), face.side});
+    });
+    const EndsOfFlow ends(mesh, {faceSet});
     for (const EndOfRow& face : ends.getFaces()) {
         const auto isWall = [&](const ElementValues& velocity) { return ends.isWall(face, velocity); };
         if (const OuterFaces::Face place{face.number, face.side};
-            isAlone(place) && std::ranges::all_of(velocities, isWall))
+            !flow.isAny(place) && (!isAnyPassed || std::ranges::all_of(velocities, isWall)))
             walls.push_back(place);
     }
 }
@@ -225,31 +283,37 @@ static void addUnnamedWalls(const DomainGeometry& mesh, const std::set<int>& unn
 std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results) {
     const std::set<int> joints = findPassedFaceSets(mesh, findJoints(mesh, results), results),
                         unnamed = findPassedFaceSets(mesh, findUnnamedFaceSets(mesh, results), results);
-    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
-    const auto own = std::ranges::find(meshes, &mesh);
-    if ((joints.empty() && unnamed.empty()) || own == meshes.end())
+    if (joints.empty() && unnamed.empty())
         return {};
-    const auto contacts =
-        JointFaces::find(meshes, SharedNodes::find(meshes, results, "", SharedNodes::Common::places), results);
+    const BeyondFaces beyond(mesh, results, SharedNodes::Common::places),
+        flow(mesh, results, SharedNodes::Common::flow);
+    if (!beyond.getContacts())
+        return {};
     const std::vector<const Variable*> velocities = findVelocities(mesh, results);
     std::vector<uint64_t> revisions;
     for (const Variable* velocity : velocities)
         revisions.push_back(velocity->getRevision());
     const auto find = [&] {
         const std::vector<ElementValues> values = findValues(velocities, mesh);
-        const auto isAlone = [&](const OuterFaces::Face& face) {
-            return contacts->getContacts(size_t(own - meshes.begin()), face.element, face.side).empty();
-        };
         std::vector<OuterFaces::Face> walls;
         for (const int joint : joints)
-            addWallsInJoint(mesh, joint, values, isAlone, walls);
-        addUnnamedWalls(mesh, unnamed, values, isAlone, walls);
+            addWallsInJoint(mesh, joint, values, beyond, walls);
+        for (const int faceSet : unnamed)
+            addUnnamedWalls(mesh, faceSet, values, flow, walls);
         std::ranges::sort(walls);
         return walls;
     };
     using Key = std::tuple<std::set<int>, std::set<int>, std::shared_ptr<const JointFaces>, std::vector<uint64_t>>;
-    return mesh.getKept<LastUsed<Key, std::vector<OuterFaces::Face>>>().get({joints, unnamed, contacts, revisions},
-                                                                            find);
+    return mesh.getKept<LastUsed<Key, std::vector<OuterFaces::Face>>>().get(
+        {joints, unnamed, beyond.getContacts(), revisions}, find);
+}
+
+std::vector<OuterFaces::Face> findFacesGoingOn(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<OuterFaces::Face> faces;
+    for (const JointFaces::Contact& contact : BeyondFaces(mesh, results, SharedNodes::Common::flow).getAll())
+        if (const OuterFaces::Face face{contact.element, contact.side}; faces.empty() || faces.back() != face)
+            faces.push_back(face);
+    return faces;
 }
 
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results) {
@@ -270,10 +334,6 @@ std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, T
     const std::set<int> joints = findJoints(mesh, results);
     std::erase_if(faceSets, [&](int faceSet) { return joints.contains(faceSet); });
     return findPassedFaceSets(mesh, std::move(faceSets), results);
-}
-
-OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    return {findJoints(mesh, results), findOpenings(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results)};
 }
 
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {

@@ -22,20 +22,22 @@ std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
 
+std::set<int> findAllFaceSets(const DomainGeometry& mesh);
+// Those that have faces, but of which the results say nothing.
+std::set<int> findUnnamedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+
 // Faces that are a wall though the flow passes others of their set, ascending. Nothing lies beyond any of them. Around
 // a pipe that ends in a room the results may count the whole side of that to the joint: the flow passes those beside
 // them alone. Beside the passage of another row nothing may lie either, but there the flow goes on. Of faces that the
 // results don't name those are a wall that the flow runs along.
 std::vector<OuterFaces::Face> findWallsAmongPassed(const DomainGeometry& mesh, TROVDIImp& results);
 
+// Faces behind which the flow goes on in other elements, ascending. The results may list that joint or not: then the
+// places of the faces tell it. None where one side has a wall there.
+std::vector<OuterFaces::Face> findFacesGoingOn(const DomainGeometry& mesh, TROVDIImp& results);
+
 // Those of boundaries where the flow ends, or leaves the results: it doesn't go on into another block.
 std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
-
-// Those of joints and all openings.
-struct OpenFaceSets {
-    std::set<int> joints, openings;
-};
-OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
 // Those of walls and planes of symmetry. Others that the flow follows may still be joints that the file doesn't list.
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results);

@@ -272,10 +272,7 @@ std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
     TROVDIImp* results = OpenCases::getDI(master, "");
     if (!mesh || !results)
         return {};
-    std::set<int> all;
-    for (size_t number = 1; number <= mesh->getDIFaceSetVec().size(); ++number)
-        all.insert(int(number));
-    std::set<int> open = findPassedFaceSets(*mesh, std::move(all), *results);
+    std::set<int> open = findPassedFaceSets(*mesh, findAllFaceSets(*mesh), *results);
     std::ranges::set_difference(findFaceSetsSeenPassed(*mesh, *results), findClosedFaceSets(*mesh, *results),
                                 std::inserter(open, open.end()));
     const NumberedElements numbered(*mesh);

@@ -48,10 +48,11 @@ int findComponent(const std::string& name) {
 }
 
 // The domains that get their gradients together, as each of them alone has another one where they touch.
-std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& results) {
+std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    if (GradientJoints::mayTouch(results) && results.getDomainInfoMap().contains(name)) // not a copy of a domain
+    if ((GradientJoints::mayTouch(results) || mayTakeHeatFromMetal(source, results)) &&
+        results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
             if (path == name || ResGeometricZAQObject::findReady(path))
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
@@ -61,12 +62,12 @@ std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& resul
 
 using Components = std::array<const FloatYOLVector*, 3>;
 using ThreeScalars = std::array<const ScalarVariable*, 3>;
+using ThreeGradients = std::array<std::vector<TripletYOLVector>, 3>; // in each domain
 
-// The gradients of three quantities in all domains that have them.
-std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Components>& sources,
-                                                            const std::vector<DomainGeometry*>& meshes,
-                                                            GradientJoints& joints) {
-    std::array<std::vector<TripletYOLVector>, 3> gradients;
+// The gradients of three quantities in all domains that have them. At the sides they have to go on yet.
+ThreeGradients calculateThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                              GradientJoints& joints) {
+    ThreeGradients gradients;
     gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
     std::array<std::vector<JointSums>, 3> ofComponents;
     ofComponents.fill(std::vector<JointSums>(meshes.size()));
@@ -89,7 +90,8 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Co
     return gradients;
 }
 
-// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown.
+// By the variable of a gradient: nodes on walls, with the slopes there that follow from what is shown. Those of the
+// components of a vector are found once somebody asks for them.
 struct ShownOnWalls : std::map<std::string, std::vector<std::pair<int, Triplet>>> {};
 
 std::vector<int> findNodesOnWalls(const DomainGeometry& mesh, TROVDIImp& results) {
@@ -111,23 +113,94 @@ void takeOnWalls(const std::string& variable, const TripletYOLVector& ofWalls, T
         shown.emplace_back(node, std::exchange(slopes[size_t(node)], ofWalls[size_t(node)]));
 }
 
-// Those of the components of a vector.
-std::array<std::vector<TripletYOLVector>, 3> calculateThreeFrom(VarType onWalls,
-                                                                const std::vector<ThreeScalars>& components,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                GradientJoints& joints) {
-    std::vector<Components> sources(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
+std::vector<Components> listValues(const std::vector<ThreeScalars>& scalars, VarType onWalls) {
+    std::vector<Components> values(scalars.size());
+    for (size_t i = 0; i < scalars.size(); ++i)
         for (size_t c = 0; c < 3; ++c)
-            sources[i][c] = &components[i][c]->getFloatValues({onWalls});
-    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
+            values[i][c] = &scalars[i][c]->getFloatValues({onWalls});
+    return values;
+}
+
+// Those that follow from the walls' own values. Only elements that touch a wall have others, and results that have such
+// values know no joints.
+ThreeGradients calculateBesideWalls(const std::vector<Components>& ofWalls, const std::vector<Components>& shown,
+                                    const std::vector<DomainGeometry*>& meshes, const ThreeGradients& ofShown) {
+    ThreeGradients gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    forMeshes(meshes, [&](size_t i) {
+        std::vector<char> areOthers(meshes[i]->getVertices().size());
+        parallelFor(areOthers.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t node = begin; node < end; ++node)
+                for (size_t c = 0; c < 3; ++c)
+                    areOthers[node] |= char((*ofWalls[i][c])[node] != (*shown[i][c])[node]);
+        });
+        const auto marks = addNeighbours(*meshes[i], areOthers);
+        std::array<JointSums, 3> none;
+        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(ofWalls[i], *meshes[i], none, marks);
+        for (size_t c = 0; c < 3; ++c) {
+            parallelFor(marks.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t node = begin; node < end; ++node)
+                    if (!marks[node])
+                        made[c][node] = ofShown[c][i][node];
+            });
+            gradients[c][i] = std::move(made[c]);
+        }
+    });
+    return gradients;
+}
+
+// The same as takeOnWalls, where neither has gone on to the sides yet.
+void extendBoth(const std::vector<Components>& ofWalls, const std::vector<Components>& shown,
+                const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, ThreeGradients& onWalls,
+                ThreeGradients& gradients) {
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const std::vector<int> nodes = findNodesOnWalls(*meshes[i], results);
+        std::vector<char> areOnWalls(meshes[i]->getVertices().size()), areElsewhere(areOnWalls.size(), 1);
+        for (const int node : nodes)
+            std::swap(areOnWalls[size_t(node)], areElsewhere[size_t(node)]);
+        for (size_t c = 0; c < 3; ++c) {
+            extendFromVertices(onWalls[c][i], *ofWalls[i][c], *meshes[i], {}, areOnWalls);
+            extendFromVertices(gradients[c][i], *shown[i][c], *meshes[i], {}, areElsewhere);
+            for (const int node : nodes)
+                gradients[c][i][size_t(node)] = onWalls[c][i][size_t(node)];
+        }
+    }
+}
+
+// Of a gradient whose slopes on walls are those of the walls' own values.
+std::vector<std::pair<int, Triplet>> findShownOnWalls(const std::string& variable, DomainGeometry& mesh,
+                                                      TROVDIImp& results, TripletYOLVector slopes) {
+    const auto* const scalar = dynamic_cast<const ScalarVariable*>(mesh.getVariable(variable));
+    if (!scalar || !hasOthersOnWalls(variable, mesh))
+        return {};
+    std::vector<char> areOnSides(slopes.size()), areOnWalls(slopes.size());
+    for (const auto& [element, side] : mesh.getOuterSides())
+        for (const LocalNode node : element.getFace(side))
+            areOnSides[size_t(element.getVertex(node))] = 1;
+    const FloatYOLVector& values = scalar->getFloatValues();
+    JointSums none;
+    const TripletYOLVector ofElements = calcScalarGradientVertex(values, mesh, none, areOnSides);
+    for (size_t node = 0; node < slopes.size(); ++node)
+        if (areOnSides[node])
+            slopes[node] = ofElements[node];
+    const std::vector<int> nodes = findNodesOnWalls(mesh, results);
+    for (const int node : nodes)
+        areOnWalls[size_t(node)] = 1;
+    extendFromVertices(slopes, values, mesh, {}, areOnWalls);
+    std::vector<std::pair<int, Triplet>> shown;
+    for (const int node : nodes)
+        shown.emplace_back(node, slopes[size_t(node)]);
+    return shown;
+}
+
+void extendThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes,
+                 const GradientJoints& joints, ThreeGradients& gradients) {
     for (size_t c = 0; c < 3; ++c) {
         std::vector<const FloatYOLVector*> values;
         for (const Components& ofMesh : sources)
             values.push_back(ofMesh[c]);
         extendTogether(values, meshes, joints, gradients[c]);
     }
-    return gradients;
 }
 
 // Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
@@ -279,11 +352,12 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     if (!store.hasVariableObject(name))
         return nullptr;
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::string source = findGradientSource(name);
+    const std::vector<DomainGeometry*> meshes = findTouching(source, *mesh, *results);
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    storeTogether(name, meshes, calculateTogether(findGradientSource(name), meshes, isNeeded, *results), *results);
+    storeTogether(name, meshes, calculateTogether(source, meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
@@ -298,7 +372,7 @@ GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& varia
     if (!mesh || !results)
         return {};
     GradientSides::forgetThoseOfGoneMeshes();
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(variable, *mesh, *results);
     Gradients made = calculateTogether(variable, meshes, std::vector<bool>(meshes.size(), true), *results);
     Slopes slopes;
     for (size_t i = 0; i < meshes.size(); ++i)
@@ -318,7 +392,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
-    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    const std::vector<DomainGeometry*> meshes = findTouching(vector, *mesh, *results);
     std::vector<ThreeScalars> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
@@ -331,17 +405,17 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         }
     GradientSides::forgetThoseOfGoneMeshes();
     GradientJoints joints(meshes, *results, vector);
-    auto gradients = calculateThreeFrom(VarType::Current, sources, meshes, joints);
+    const std::vector<Components> shown = listValues(sources, VarType::Current);
+    ThreeGradients gradients = calculateThree(shown, meshes, joints);
     for (const auto& [index, component] : components)
         for (const DomainGeometry* each : meshes)
             each->getKept<ShownOnWalls>().erase(component);
     if (std::ranges::any_of(meshes, [&](DomainGeometry* each) { return hasOthersOnWalls(vector, *each); })) {
-        const auto ofWalls = calculateThreeFrom(VarType::Hybrid, sources, meshes, joints);
-        for (size_t i = 0; i < meshes.size(); ++i) {
-            const std::vector<int> nodes = findNodesOnWalls(*meshes[i], *results);
-            for (const auto& [index, component] : components)
-                takeOnWalls(component, ofWalls[size_t(index)][i], gradients[size_t(index)][i], *meshes[i], nodes);
-        }
+        const std::vector<Components> ofWalls = listValues(sources, VarType::Hybrid);
+        ThreeGradients onWalls = calculateBesideWalls(ofWalls, shown, meshes, gradients);
+        extendBoth(ofWalls, shown, meshes, *results, onWalls, gradients);
+    } else {
+        extendThree(shown, meshes, joints, gradients);
     }
     for (const auto& [index, component] : components)
         storeTogether(gradientOf(component), meshes, {std::move(gradients[static_cast<size_t>(index)])}, *results);
@@ -349,9 +423,12 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
 
 const TripletYOLVector& GradientGenerator::findShown(const std::string& variable, const DomainGeometry& mesh,
                                                      const TripletYOLVector& slopes, TripletYOLVector& copy) {
-    const auto& all = mesh.getKept<ShownOnWalls>();
-    const auto shown = all.find(variable);
-    if (shown == all.end())
+    const auto [shown, isNew] = mesh.getKept<ShownOnWalls>().try_emplace(variable);
+    DomainGeometry* const own = DataStorage::instance()->getDomainGeometry(mesh.getName());
+    TROVDIImp* const results = OpenCases::getDI(mesh.getName(), "");
+    if (isNew && own && results)
+        shown->second = findShownOnWalls(variable, *own, *results, slopes);
+    if (shown->second.empty())
         return slopes;
     copy = slopes;
     for (const auto& [node, slope] : shown->second)

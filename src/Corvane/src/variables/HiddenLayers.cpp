@@ -15,7 +15,6 @@
 #include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/InstantsAround.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -244,7 +243,7 @@ Heat getHeat(const Geometry& boundary, const Variable& temperature, const Variab
 void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
     const std::string source = findGradientSource(variable);
     TROVDIImp* const results = source.empty() ? nullptr : OpenCases::getDI(surface.getDomain(), "");
-    if (!results || !isCgns(*results) || !SharedNodes::isTemperature(source, *results))
+    if (!results || !SharedNodes::isTemperature(source, *results))
         return;
     struct Told {
         bool isTold = false;
@@ -265,17 +264,16 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
             heat == Heat::hidden
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: the layer in which that changes "
-                      "is thinner than the first cells. Take the HeatFlux that the solver has written, or the heat in "
-                      "the metal behind the wall.")
+                      "is thinner than the first cells. Take the heat flux that the solver has written, or the heat "
+                      "in the metal behind the wall.")
             : heat == Heat::late
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: that changes faster than heat "
-                      "passes the first cells. Take the HeatFlux that the solver has written.")
+                      "passes the first cells. Take the heat flux that the solver has written.")
             : heat == Heat::ofMetal
-                ? UserMsg(
-                      "What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
-                      "as through a coat. If a heater or radiation adds to it at that wall, take the HeatFlux that the "
-                      "solver has written.")
+                ? UserMsg("What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
+                          "as through a coat. If a heater or radiation adds to it at that wall, take the heat flux "
+                          "that the solver has written.")
                 : UserMsg(
                       "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
                       "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "

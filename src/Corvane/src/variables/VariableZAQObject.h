@@ -37,6 +37,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     };
     // cases: with commas between them, for what shows no others; "": all.
     Range getRange(bool isHybrid, const std::string& cases = "");
+    Range findRangeOfTimestep(bool isHybrid) const { return findRangeOfValues(isHybrid); } // the shown one
     // The smallest value above 0 in the places and timesteps that the range over all cases goes over, so that a moving
     // picture keeps its colours. UNDEFINED without a range.
     float getSmallestAboveZero(bool isHybrid);

@@ -11,6 +11,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Units/Quantity.h"
 #include "yol/UserInterface/LineInterface.h"
 #include "yol/Utilities/Observer.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -464,6 +465,23 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
     EXPECT_THROW(run("> animate quickAnimate\n"), Interrupt);
     EXPECT_EQ(getState(), before);
     EXPECT_NEAR(evaluate("ave(X)@Cut"), 0.1, 1e-6);
+}
+
+TEST_F(Animation, SweepsAnIsosurfaceThroughWhatTheTimestepHas) {
+    load("pump.res", resultswriter::writePump, ", timestep=8", 200);
+    run("ISOSURFACE:Level\n Variable = Pressure\n Value = " + std::to_string(evaluate("ave(Pressure)@Chamber")) +
+        " [Pa]\nEND\n");
+    const auto least = evaluate("minVal(Pressure)@Chamber"), most = evaluate("maxVal(Pressure)@Chamber");
+    set("QAnim Object List = Level\nQAnim Frames = 16\nQAnim Looping = Bounce");
+    int frames = 0;
+    user.onFrame = [&] {
+        const auto level = Quantity(value("/ISOSURFACE:Level", "Value")).getVal();
+        EXPECT_TRUE(level >= least * 0.999 && level <= most * 1.001) << level << " of " << least << " to " << most;
+        ++frames;
+        return false;
+    };
+    run("> animate quickAnimate\n");
+    EXPECT_GT(frames, 4);
 }
 
 TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {

@@ -148,9 +148,9 @@ TEST_F(CgnsWriters, TaperTheirCells) {
 }
 
 // The middles of all cells around a point lie below it, as the wall falls away to both sides.
-TEST_F(CgnsWriters, HaveThinLayersOnACurvedWall) {
+TEST_F(CgnsWriters, HaveLayersOnACurvedWall) {
     constexpr double angle = 0.1;
-    for (const double height : {0.02, 0.1}) {
+    for (const double height : {0.02, 0.1, 0.25}) {
         reader.clearAndReset();
         Reals x, y, z, pressure;
         for (int node = 0; node < 5 * 5 * 5; ++node) {
@@ -166,7 +166,7 @@ TEST_F(CgnsWriters, HaveThinLayersOnACurvedWall) {
                               {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
                          {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
         run("POINT:Between\n  Option = XYZ\n  Point = 1 [m], 0 [m], " + std::to_string(5 + 2 * height) + " [m]\nEND\n");
-        EXPECT_NEAR(calculate("ave", "Between", "Pressure"), 2, 0.02) << "layers of " << height;
+        EXPECT_NEAR(calculate("ave", "Between", "Pressure"), 2, 0.01) << "layers of " << height;
     }
 }
 

@@ -136,38 +136,52 @@ std::string writeTank(const std::string& file, int64_t regions) {
 }
 
 constexpr double heat = 16000; // W/m^2, through copper into what lies behind it
+enum Behind : int64_t { steel, oil, turbulentOil, turbulentOilAtWall };
 
-// 0.1 m of each, with a cross-section of 0.01 m^2. Nothing stands on the faces of their joint.
-std::string writeBar(const std::string& file, int64_t isBesideFluid) {
+// 0.1 m of each, with a cross-section of 0.01 m^2. Nothing stands on the faces of their joint, but for the last one.
+// Turbulent oil has a film there that is thinner than its cells, which don't match those of the copper.
+std::string writeBar(const std::string& file, int64_t behind) {
+    const bool isTurbulent = behind >= turbulentOil;
     resultswriter::Model model;
     model.phases = {
         {"Oil"}, {"Copper", resultswriter::Phase::Kind::solid}, {"Steel", resultswriter::Phase::Kind::solid}};
     for (const int part : {0, 1}) {
         const std::string name = part == 0 ? "Hot" : "Cold";
         BlockMesh block;
-        block.cells = {part == 0 ? 3 : 5, 2, 2};
+        block.cells = {part == 0 ? 3 : 5, 2, part == 1 && isTurbulent ? 3 : 2};
         block.position = [=](double x, double y, double z) { return Position{0.1 * (x + part), 0.1 * y, 0.1 * z}; };
         block.surface = [=](BlockMesh::Side side, int, int, int) {
             return name + (side == (part == 0 ? BlockMesh::iHigh : BlockMesh::iLow) ? " joint" : " skin");
         };
         model.zones.push_back(block.makeZone(name, {name}));
-        model.zones.back().type = part == 1 && isBesideFluid ? "Fluid" : "Solid";
-        model.zones.back().phases = {part == 0 ? 2 : isBesideFluid ? 1 : 3};
+        model.zones.back().type = part == 1 && behind != steel ? "Fluid" : "Solid";
+        model.zones.back().phases = {part == 0 ? 2 : behind != steel ? 1 : 3};
         model.boundaries.push_back({name + " Skin", name, "WALL", {name + " skin"}});
         model.boundaries.push_back({name + " Side", name, "INTERFACE", {name + " joint"}});
     }
     model.interfaces = {{"Joint", "Hot Side", "Cold Side"}};
-    model.interfaces[0].isMatched = true;
+    model.interfaces[0].isMatched = !isTurbulent;
     resultswriter::ResultsWriter results(file, std::move(model));
     results.setSetting("Results Kind", "5");
     results.addTimestep({1});
     const resultswriter::Variable conducting{{"Thermal Conductivity", 1, "Thermal Conductivity", {1, 1, -3, -1}}};
+    const auto isInFlow = [=](const Position& p) { return isTurbulent && p[0] > 0.1001; };
     for (const std::string name : {"Hot", "Cold"}) {
         const size_t zone = results.zone(name);
+        const std::string without = behind == turbulentOilAtWall ? "" : name + " joint";
         const double conductivity = name == "Hot" ? 400 : 16;
-        writeAtMiddles(results, resultswriter::variables::temperature, zone, name + " joint",
-                       [&](const Position& p) { return 400 - heat * (p[0] - 0.1) / conductivity; });
-        writeAtMiddles(results, conducting, zone, name + " joint", [&](const Position&) { return conductivity; });
+        const auto write = [&](const resultswriter::Variable& variable, const auto& formula) {
+            writeAtMiddles(results, variable, zone, without, formula);
+        };
+        write(resultswriter::variables::temperature, [&](const Position& p) {
+            return isInFlow(p) ? 390 : 400 - (isTurbulent && name == "Cold" ? 0 : heat * (p[0] - 0.1) / conductivity);
+        });
+        write(conducting, [&](const Position&) { return conductivity; });
+        if (!isTurbulent || name == "Hot")
+            continue;
+        write({{"Speed", 1, "Velocity", {0, 1, -1}}}, isInFlow);
+        write({{"Dynamic Viscosity", 1, "Dynamic Viscosity", {1, -1, -1}}}, [](const Position&) { return 0.01; });
+        write({{"Eddy Viscosity", 1, "Dynamic Viscosity", {1, -1, -1}}}, [](const Position&) { return 1; });
     }
     results.close();
     return "160 W flow along x. The joint at x = 0.1 m has 400 K.\n";
@@ -185,18 +199,41 @@ TEST_F(EngineFixture, FacesOfABoundaryHaveTheirOwnValuesWhateverItConsistsOf) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// More prisms than hexahedra lie around a node, and more on one side of it than on the other.
+TEST_F(EngineFixture, NodesWithinALinearFieldHaveTheirOwnValueWhateverElementsLieAround) {
+    load("tank.res", writeTank, "", 1);
+    for (const double x : {0.25, 0.5, 0.75}) {
+        run("POINT:Node\n Option = XYZ\n Point = " + std::to_string(x) + ", 0.5, 0.6666667\nEND\n");
+        EXPECT_NEAR(evaluate("probe(Pressure)@Node"), x + 5 + 200 / 3., 1e-3) << x;
+    }
+}
+
 // Each side of the joint has its own conductivity and slope, and both have one temperature.
 TEST_F(EngineFixture, AsMuchHeatLeavesASolidAsComesIntoItsNeighbour) {
-    for (const bool isBesideFluid : {false, true}) {
-        load("bar.res", writeBar, "", isBesideFluid);
+    for (const Behind behind : {steel, oil}) {
+        load("bar.res", writeBar, "", behind);
         run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature\nEND\n"
             "PLANE:Before\n Option = YZ Plane\n X = 0.099 [m]\nEND\nPLANE:Behind\n Option = YZ Plane\n X = 0.101 "
             "[m]\nEND\n");
         for (const std::string place : {"Hot Side", "Cold Side", "Before", "Behind"})
             EXPECT_NEAR(evaluate("areaInt(-Thermal Conductivity * Slope X)@" + place), 0.01 * heat, 0.1)
-                << place << isBesideFluid;
+                << place << behind;
         for (const std::string place : {"Hot Side", "Cold Side"})
-            EXPECT_NEAR(evaluate("areaAve(Temperature)@" + place), 400, 0.3) << place << isBesideFluid;
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@" + place), 400, 0.3) << place << behind;
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(EngineFixture, AFlowTakesTheHeatOfASolidThroughAFilmThatIsThinnerThanItsCells) {
+    for (const Behind behind : {turbulentOil, turbulentOilAtWall}) {
+        load("bar.res", writeBar, "", behind);
+        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature\nEND\n"
+            "PLANE:Joint\n Option = YZ Plane\n X = 0.1 [m]\nEND\n");
+        for (const std::string place : {"Hot Side", "Cold Side", "Joint"})
+            EXPECT_NEAR(evaluate("areaInt(-Thermal Conductivity * Slope X)@" + place), 0.01 * heat, 0.1)
+                << place << behind;
+    }
+    // At its rim the plane's corners have what is there in the flow.
+    EXPECT_NEAR(evaluate("areaAve(Temperature)@Joint"), 400, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Speed)@Joint"), 0, 1e-6);
 }

@@ -1,0 +1,113 @@
+// A mesh in zones of any shape, as solvers write it that work on many processors. No file lists the joints between
+// them.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <map>
+
+using namespace yol;
+
+namespace {
+
+constexpr int length = 8, height = 6, slices = 2;
+
+using PartOf = int (*)(int i, int j, int k); // of a cell, from 0
+
+// A flow that comes from above and spreads over the floor: each way its speed is as high as the place is far.
+Node makeZone(int part, PartOf partOf) {
+    std::map<std::array<int, 3>, int> nodes; // by their places
+    Reals xyz[3], u, v;
+    Longs corners;
+    Ints floor, side;
+    for (int k = 0; k < slices; ++k)
+        for (int j = 0; j < height; ++j)
+            for (int i = 0; i < length; ++i) {
+                if (partOf(i, j, k) != part)
+                    continue;
+                for (const int level : {k, k + 1})
+                    for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+                        const std::array<int, 3> place{i + a, j + b, level};
+                        const auto [node, isNew] = nodes.emplace(place, int(nodes.size()) + 1);
+                        corners.push_back(node->second);
+                        for (size_t c = 0; c < 3 && isNew; ++c)
+                            xyz[c].push_back(place[c]);
+                        if (isNew && place[1] == 0)
+                            floor.push_back(node->second);
+                        if (isNew && place[0] == length)
+                            side.push_back(node->second);
+                    }
+                u.push_back(i + 0.5);
+                v.push_back(-j - 0.5);
+            }
+    const auto count = int64_t(u.size());
+    Node made =
+        with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
+                  {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+             {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("Pressure", u),
+                                  array("VelocityX", u), array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
+    Nodes boundaries;
+    if (!floor.empty())
+        boundaries.push_back(verticesOf("Floor", floor));
+    if (!side.empty()) {
+        boundaries.push_back(verticesOf("Out", side));
+        boundaries.back().data = "BCOutflow";
+    }
+    return boundaries.empty() ? made : with(made, {conditions(boundaries)});
+}
+
+// A layer of a fast wind that sinks a little, in so many columns of cells. All sides but one have a name.
+Node makeLayer(int from, int to, int columns, int unnamed) {
+    const int x = columns + 1, y = to - from + 1, z = slices + 1;
+    Reals xyz[3], v;
+    for (int k = 0; k < z; ++k)
+        for (int j = from; j <= to; ++j)
+            for (int i = 0; i < x; ++i) {
+                xyz[0].push_back(double(length) * i / columns);
+                xyz[1].push_back(j);
+                xyz[2].push_back(k);
+                if (i < columns && j < to && k < slices)
+                    v.push_back(-j - 0.5);
+            }
+    const Ints sides[] = {{1, 1, 1, 1, y, z}, {x, 1, 1, x, y, z}, {1, 1, 1, x, y, 1},
+                          {1, 1, z, x, y, z}, {1, 1, 1, x, 1, z}, {1, y, 1, x, y, z}};
+    Nodes named;
+    for (int side = 0; side < 6; ++side)
+        if (side != unnamed)
+            named.push_back({"Side " + std::to_string(side),
+                             "BC_t",
+                             side < 2 ? "BCFarfield" : "BCSymmetryPlane",
+                             {{"PointRange", "IndexRange_t", sides[side]}}});
+    return with(zone("From " + std::to_string(from), {x, y, z, columns, to - from, slices, 0, 0, 0},
+                     {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                {conditions(named), solution("Values", {location("CellCenter"), array("Density", Reals(v.size(), 1)),
+                                                        array("VelocityX", Reals(v.size(), 100)), array("VelocityY", v),
+                                                        array("VelocityZ", Reals(v.size()))})});
+}
+
+} // namespace
+
+// Planes lie at round places, where faces are: partly in joints, and partly beside them.
+TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int i, int j, int) { return int(i >= (j < 3 ? 4 : 5)); },
+                                [](int i, int j, int k) { return (i + j % 3 + k) / 4 + (j + i % 2 > 3 ? 3 : 0); }};
+    for (const PartOf partOf : divisions) {
+        Nodes zones;
+        for (int part = 0; part < (partOf == divisions[0] ? 2 : 6); ++part)
+            zones.push_back(makeZone(part, partOf));
+        open({base("Base", 3, zones)});
+        for (int x = 1; x < length; ++x) {
+            run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+            EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), x * height * slices, 0.01 * x * height * slices)
+                << "at " << x << " m, " << zones.size() << " zones";
+        }
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Out"), length, 0.02) << "some zones are one cell deep there";
+    }
+}
+
+// It looks like a wall beside all that runs along it.
+TEST_F(CgnsWriters, HaveTheFlowBetweenZonesWhoseFacesDontMatchThoughNoJointIsListed) {
+    open({base("Base", 3, {makeLayer(0, 3, 8, 5), makeLayer(3, height, 5, 4)})});
+    run("PLANE:Between\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n");
+    EXPECT_NEAR(std::abs(evaluate("massFlow()@Between")), 3 * length * slices, 0.01 * 3 * length * slices);
+}
