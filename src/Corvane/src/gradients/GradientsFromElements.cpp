@@ -186,8 +186,8 @@ void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& ver
 }
 
 // Moves corners apart that lie in a plane, as they do where a mesh is a single layer: across it nothing changes. False
-// when they lie in a line.
-bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<ValuedCorner<1>> corners) {
+// when they lie in a line: the faces between them are smaller than `least`.
+bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<ValuedCorner<1>> corners, double least) {
     TripletD across;
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
@@ -198,7 +198,7 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
         if (area.length() > across.length())
             across = area;
     }
-    if (across.length() == 0)
+    if (across.length() <= least)
         return false;
     across *= 1 / across.length();
     const std::span<const int> nodes = nodesOf(element);
@@ -261,7 +261,8 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
         volume = faces.volume();
         return std::abs(volume) > flatness * longest * longest * longest && faces.solve(slope);
     };
-    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve())) || areFolded(corners, volume)) {
+    if (!isWhole || (!solve() && !(thicken(element, vertices, corners, flatness * longest * longest) && solve())) ||
+        areFolded(corners, volume)) {
         ValuedCorners<1> known;
         for (size_t i = 0; i < nodes.size(); ++i)
             if (samples[size_t(nodes[i])].weight > 0)

@@ -210,7 +210,7 @@ void setValues(const Sums& sums, Variable& variable) {
 } // namespace
 
 void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
-    if (!isCgns(results))
+    if (!isCgns(results)) // in others a joint may be a mixing plane
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     const auto still = StaticPressure::findInAll({variables.begin(), variables.end()}, results);
