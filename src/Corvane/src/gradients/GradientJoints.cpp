@@ -31,10 +31,11 @@ GradientJoints::GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVD
 
 void GradientJoints::writeTo(std::vector<TripletYOLVector>& gradients) {
     addUp(&JointSums::sums);
+    addUp(&JointSums::surfaces);
     for (size_t i = 0; i < ofMeshes.size(); ++i)
         for (size_t k = 0; k < ofMeshes[i].sums.size(); ++k)
             if (Triplet& gradient = gradients[i][size_t(ofMeshes[i].nodes[k])]; !gradient.isUndefined())
-                gradient = ofMeshes[i].sums[k].mean();
+                gradient = ofMeshes[i].findSlope(k);
 }
 
 } // namespace yol
