@@ -326,10 +326,6 @@ static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
     return turn > std::max(considerable * considerable * size, bends);
 }
 
-bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
-    return areTurning(findSlopes(variable, mesh, otherMesh));
-}
-
 bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     constexpr double slight = 0.1;
     if (isPassed(mesh, otherMesh) == true)
@@ -355,6 +351,7 @@ struct SidesOfJoints::Ending {
     double value; // there, or as deep as the middle where too few layers of elements tell more
     double rise;  // on the way straight to the face
     double bend;  // how much of that the slope in the element doesn't tell
+    double along; // the slope along the face
     bool isTold;  // by enough layers
 
     // What passes the joint on the other side comes from here.
@@ -386,17 +383,25 @@ std::vector<std::optional<SidesOfJoints::Ending>> SidesOfJoints::findEndings(con
             const double straight = -TripletD(slope).dot(normal) * way.dot(normal),
                          below = values[element].x() - TripletD(slope).dot(way) - straight;
             const double bend = conduction.findBend(i, values, {}, slope);
-            endings[i] = conduction.tellsBend(i) ? Ending{below + straight + bend, straight + bend, bend, true}
-                                                 : Ending{below, 0, 0, false};
+            const double along = TripletD(slope).cross(normal).length();
+            endings[i] = conduction.tellsBend(i) ? Ending{below + straight + bend, straight + bend, bend, along, true}
+                                                 : Ending{below, 0, 0, along, false};
         }
     });
     return endings;
 }
 
-bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+// Both sides of a part of a joint.
+struct SidesOfJoints::Meeting {
+    double area, way, otherWay; // these from the middles of the elements
+    Ending own, other;
+};
+
+std::vector<SidesOfJoints::Meeting> SidesOfJoints::findMeetings(const std::string& variable, uint32_t mesh,
+                                                                uint32_t otherMesh) {
     const Values &own = read(variable, mesh), &other = read(variable, otherMesh);
     if (!own.variable || !other.variable || own.variable->isVector() || other.variable->isVector())
-        return false;
+        return {};
     std::vector<OuterFaces::Face> faces, otherFaces;
     std::vector<Triplet> places;
     std::vector<Contact> contacts;
@@ -407,24 +412,44 @@ bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_
             otherFaces.push_back({contact.otherElement, contact.otherSide});
             places.push_back(contact.place);
         }
-    std::vector<std::optional<Ending>> ends = findEndings(variable, mesh, faces, places),
-                                       otherEnds = findEndings(variable, otherMesh, otherFaces, places);
+    const std::vector<std::optional<Ending>> ends = findEndings(variable, mesh, faces, places),
+                                             otherEnds = findEndings(variable, otherMesh, otherFaces, places);
+    std::vector<Meeting> meetings;
+    for (size_t i = 0; i < contacts.size(); ++i)
+        if (ends[i] && otherEnds[i]) {
+            const Triplet face = elements_[mesh][contacts[i].element].getAreaVectorForFace(
+                contacts[i].side, meshes_[mesh]->getVertices());
+            meetings.push_back({double(face.length() * contacts[i].part), double(contacts[i].way),
+                                double(contacts[i].otherWay), *ends[i], *otherEnds[i]});
+        }
+    return meetings;
+}
+
+bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     Resistance resistance;
-    for (size_t i = 0; i < contacts.size(); ++i) {
-        const Contact& contact = contacts[i];
-        std::optional<Ending>&one = ends[i], &beyond = otherEnds[i];
-        if (!one || !beyond || (!one->isTold && !beyond->isTold))
+    for (auto [area, way, otherWay, own, other] : findMeetings(variable, mesh, otherMesh)) {
+        if (!own.isTold && !other.isTold)
             continue;
-        if (!one->isTold)
-            one->takeFrom(*beyond, double(contact.way), double(contact.otherWay));
-        if (!beyond->isTold)
-            beyond->takeFrom(*one, double(contact.otherWay), double(contact.way));
-        const Triplet face =
-            elements_[mesh][contact.element].getAreaVectorForFace(contact.side, meshes_[mesh]->getVertices());
-        resistance.add(double(face.length() * contact.part), one->value - beyond->value,
-                       {{{-one->rise, -one->bend}, {beyond->rise, beyond->bend}}});
+        if (!own.isTold)
+            own.takeFrom(other, way, otherWay);
+        if (!other.isTold)
+            other.takeFrom(own, otherWay, way);
+        resistance.add(area, own.value - other.value, {{{-own.rise, -own.bend}, {other.rise, other.bend}}});
     }
     return resistance.isClearInOneMaterial();
+}
+
+std::optional<bool> SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double ofOthers = 0.15; // that get into the slopes where elements don't lie straight behind the joint
+    std::vector<Slopes> slopes;
+    for (const auto& [area, way, otherWay, own, other] : findMeetings(variable, mesh, otherMesh))
+        if (own.isTold && other.isTold) {
+            const double unsure =
+                std::hypot(own.bend / way, other.bend / otherWay, ofOthers * std::hypot(own.along, other.along));
+            slopes.push_back({area, own.rise / way, other.rise / otherWay, unsure * unsure, other.value - own.value,
+                              std::abs(own.rise) + std::abs(other.rise)});
+        }
+    return slopes.empty() ? std::nullopt : std::optional(areTurning(slopes));
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -35,9 +35,10 @@ class SidesOfJoints {
         double jump, change; // between where both sides lead; on the ways from the middles of the elements
     };
     std::vector<Slopes> findSlopes(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether it goes on with another slope, as the temperature does where materials meet.
-    bool turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether it does so without a jump where nothing flows through, as a substance that diffuses into another medium.
+    // Whether a scalar that spreads through two solids goes on with another slope, as the temperature does where
+    // materials meet. Nothing where fewer than three layers of elements lie on each side.
+    std::optional<bool> turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // The same in fluids, without a jump where nothing flows through, as a substance that diffuses into another medium.
     // Beside a third one the elements may be too thick to tell that.
     bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether a scalar that spreads through two solids of one material jumps between them, as over a gap, grease or
@@ -79,6 +80,8 @@ class SidesOfJoints {
     const std::vector<std::vector<Triplet>>& findSlopesBeside(Values& values, uint32_t mesh);
     const ElementsAround& findRows(uint32_t mesh);
     struct Ending;
+    struct Meeting;
+    std::vector<Meeting> findMeetings(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     std::vector<std::optional<Ending>> findEndings(const std::string& variable, uint32_t mesh,
                                                    const std::vector<OuterFaces::Face>& faces,
                                                    const std::vector<Triplet>& places);

@@ -12,6 +12,8 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
+#include <numeric>
+
 namespace yol {
 
 namespace {
@@ -115,6 +117,7 @@ struct Compared {
     Pairs solids;                       // of one family, though not of one material
     Pairs pieces;                       // the others of one family, or of none
     Pairs unnamed;                      // the latter of these
+    Pairs untold;                       // others of no family that are alike, but too thin to tell more
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -123,32 +126,47 @@ struct Compared {
     std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
 };
 
-// Those of one family. Others are compared where their elements tell how they conduct, and enough of them lie behind
-// each other to show a resistance or a heater between the two.
+// Those of one family are one piece if nothing contradicts that. Others must have the same density and conductivity,
+// and enough elements behind each other to show that no resistance or heater lies between the two.
 void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& sides, Compared& compared) {
     const std::map<std::string, std::string> families = results.getJoints().solids;
     const std::vector<std::string> conductivities = ConductivityOfDomain::findNames(results);
-    const auto isConductivityTold = [&](uint32_t mesh) {
-        return std::ranges::any_of(conductivities, [&](const std::string& name) {
-            return includes(static_cast<VarLocation>(results.getVariableLocationFlags(name)), VarLocation::Element) &&
-                   results.hasVariable(name, meshes[mesh]->getName());
-        });
+    const auto isToldInOne = [&](const std::string& name, uint32_t a, uint32_t b) {
+        return results.hasVariable(name, meshes[a]->getName()) != results.hasVariable(name, meshes[b]->getName());
     };
     for (const auto& [a, b] : sides.listTouching()) {
         const auto one = families.find(meshes[a]->getName()), other = families.find(meshes[b]->getName());
         if (one == families.end() || other == families.end() || one->second != other->second)
             continue;
         const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
+        const auto differs = [&](const std::string& each) { return isToldInOne(each, a, b) || jumps(each); };
         const bool isUnnamed = one->second.empty();
         // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
-        const bool areUnlike = std::ranges::any_of(conductivities, jumps) || sides.turns(temperature, a, b);
-        if (isUnnamed && (areUnlike || !isConductivityTold(a) || !isConductivityTold(b) || jumps(density) ||
-                          sides.findSlopes(temperature, a, b).empty()))
+        const std::optional<bool> turns = sides.turns(temperature, a, b);
+        const bool areUnlike = std::ranges::any_of(conductivities, jumps) || turns == true;
+        if (isUnnamed && (areUnlike || std::ranges::any_of(conductivities, differs) || differs(density)))
             continue;
+        if (isUnnamed && !turns) {
+            add(a, b, compared.untold);
+            continue;
+        }
         add(a, b, areUnlike ? compared.solids : compared.pieces);
         if (isUnnamed)
             add(a, b, compared.unnamed);
     }
+}
+
+// Zones that are too thin to tell it belong to one body if others join them.
+Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
+    std::vector<uint32_t> bodies(meshCount);
+    std::iota(bodies.begin(), bodies.end(), 0);
+    for (const auto& [a, b] : pieces)
+        if (const auto [first, last] = std::minmax({bodies[a], bodies[b]}); first != last)
+            std::ranges::replace(bodies, last, first);
+    Pairs within;
+    std::ranges::copy_if(untold, std::back_inserter(within),
+                         [&](const auto& pair) { return bodies[pair.first] == bodies[pair.second]; });
+    return unite(std::move(pieces), within);
 }
 
 std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
@@ -318,8 +336,10 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     unlike.solids = unite(std::move(unlike.solids), findParts(source, *compared, meshes, results));
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
-    if (findKind(source, results) == Kind::temperature)
+    if (findKind(source, results) == Kind::temperature) {
         std::ranges::set_difference(unite(compared->unnamed, {}), unlike.solids, std::back_inserter(unlike.pieces));
+        unlike.pieces = addWithinBodies(std::move(unlike.pieces), compared->untold, meshes.size());
+    }
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)
