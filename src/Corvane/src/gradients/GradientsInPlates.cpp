@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/GradientsInPlates.h"
 
+#include "Corvane/src/gradients/joinMeshesOfFlows.h"
 #include "Corvane/src/gradients/Plates.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "yol/Error/UserMsg.h"
@@ -20,7 +21,8 @@ static const Plates& getPlates(const GradientTask& task) {
     for (const auto& source : task.sources)
         mayBePlates.push_back(source && (source->isInElementsAlone() || isAtNodesAlone(source)));
     return known.get({touching, task.joints.getNodes(), mayBePlates}, [&] {
-        return findPlates(task.meshes, mayBePlates, task.joints.ofMeshes, *touching, task.results);
+        const std::vector<uint32_t> bodies = joinMeshesOfFlows(task.joints.getNodes().get(), task.meshes.size());
+        return findPlates(task.meshes, mayBePlates, task.joints.ofMeshes, bodies, *touching, task.results);
     });
 }
 

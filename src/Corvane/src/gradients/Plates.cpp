@@ -9,31 +9,44 @@ namespace yol {
 
 namespace {
 
-// For each node of the mesh. It may lack some of the face sets that the results name.
-std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets) {
-    std::vector<char> isOnSide(mesh.getVertices().size());
+// Marks the nodes of these faces, but for those faces that lie on a joint with all of their nodes. The mesh may lack
+// some of the face sets that the results name.
+void markNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<char>& isOnJoint,
+                 std::vector<char>& isOnSide) {
     for (const int number : faceSets) {
         if (size_t(number) > mesh.getDIFaceSetVec().size())
             continue;
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
         for (size_t i = 0; i < size_t(faces.count); ++i)
-            if (const auto [element, side] = mesh.getFace(faces, i); element)
-                for (const LocalNode node : element.getFace(side))
-                    isOnSide[size_t(element.getVertex(node))] = 1;
+            if (const auto [element, side] = mesh.getFace(faces, i); element) {
+                const auto nodeOf = [&element](LocalNode node) { return size_t(element.getVertex(node)); };
+                const auto nodes = element.getFace(side);
+                if (!std::ranges::all_of(nodes, [&](LocalNode node) { return isOnJoint[nodeOf(node)] != 0; }))
+                    for (const LocalNode node : nodes)
+                        isOnSide[nodeOf(node)] = 1;
+            }
     }
+}
+
+std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets) {
+    std::vector<char> isOnSide(mesh.getVertices().size());
+    markNodesOn(mesh, faceSets, std::vector<char>(isOnSide.size()), isOnSide);
     return isOnSide;
 }
 
-// The part of the elements that have all their nodes on these face sets or among others, and none on a joint that tells
-// the slope beyond.
+// The part of the elements that have all their nodes on these face sets or among others. What lies on a joint doesn't
+// count, as that tells the slope beyond, but for its rim: blocks of one plate may lie side by side.
 double findSingleLayers(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
                         const std::vector<int>& joints) {
     constexpr size_t samples = 4096;
-    std::vector<char> isOnSide = findNodesOn(mesh, faceSets);
+    std::vector<char> isOnSide(mesh.getVertices().size()), isOnJoint = isOnSide;
     for (const int node : others)
         isOnSide[size_t(node)] = 1;
-    for (const int node : joints)
+    for (const int node : joints) {
         isOnSide[size_t(node)] = 0;
+        isOnJoint[size_t(node)] = 1;
+    }
+    markNodesOn(mesh, faceSets, isOnJoint, isOnSide);
     size_t count = 0, between = 0;
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count)
@@ -42,6 +55,29 @@ double findSingleLayers(const DomainGeometry& mesh, const std::set<int>& faceSet
 }
 
 constexpr double most = 0.5; // of them make a plate
+
+// By mesh, of the elements of all meshes in its body: a part of that may end in edges alone.
+template <class F>
+std::vector<double> findSingleLayersOfBodies(const std::vector<DomainGeometry*>& meshes, F mayBePlate,
+                                             const std::vector<JointSums>& joints,
+                                             const std::vector<uint32_t>& bodies) {
+    std::vector<double> single(meshes.size()), all = single; // elements, by body
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (!mayBePlate(i))
+            continue;
+        std::set<int> faceSets;
+        for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
+            faceSets.insert(int(number));
+        const auto count = double(meshes[i]->getNumElements());
+        single[bodies[i]] += count * findSingleLayers(*meshes[i], faceSets, {}, joints[i].nodes);
+        all[bodies[i]] += count;
+    }
+    std::vector<double> ofMeshes(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (all[bodies[i]] > 0)
+            ofMeshes[i] = single[bodies[i]] / all[bodies[i]];
+    return ofMeshes;
+}
 
 // Whether nearly all elements have one of these nodes: a slice has them at its rim alone.
 bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
@@ -98,24 +134,22 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::vector<int>& nodes) {
 }
 
 Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<char>& mayBePlates,
-                  const std::vector<JointSums>& joints, const SharedNodes& touching, TROVDIImp& results) {
+                  const std::vector<JointSums>& joints, const std::vector<uint32_t>& bodies,
+                  const SharedNodes& touching, TROVDIImp& results) {
     constexpr double considerable = 0.1; // of the elements
     const auto isTetrahedral = [](const ShapeSet* set) { return set->getType() == ShapeType::Tetrahedron; };
     const trovdi::DIJoints known = results.getJoints(); // may read the file
     Plates found;
     std::map<std::string, Plate>& plates = found.byName;
-    for (size_t i = 0; i < meshes.size(); ++i) {
-        std::set<int> all;
-        for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
-            all.insert(int(number));
-        if (!known.solids.contains(meshes[i]->getName()) || !mayBePlates[i])
+    const auto mayBePlate = [&](size_t i) { return mayBePlates[i] && known.solids.contains(meshes[i]->getName()); };
+    const std::vector<double> single = findSingleLayersOfBodies(meshes, mayBePlate, joints, bodies);
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!mayBePlate(i))
             continue;
-        const double single = findSingleLayers(*meshes[i], all, {}, joints[i].nodes);
-        if (single > most)
+        else if (single[i] > most)
             plates.emplace(meshes[i]->getName(), Plate{i, {}});
-        else if (single > considerable && std::ranges::none_of(meshes[i]->getElementSets(), isTetrahedral))
+        else if (single[i] > considerable && std::ranges::none_of(meshes[i]->getElementSets(), isTetrahedral))
             found.thinInParts.push_back(meshes[i]->getName()); // tetrahedra in corners are no thin part
-    }
     if (plates.empty())
         return found;
     // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a

@@ -23,9 +23,11 @@ struct Plates {
     std::map<std::string, std::vector<int>> slices;
 };
 
-// `joints`: the nodes where a mesh shares its slopes with others. `touching`: those where meshes touch at all.
+// `joints`: the nodes where a mesh shares its slopes with others. `bodies`: by mesh, a number for all that do so.
+// `touching`: the nodes where meshes touch at all.
 Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<char>& mayBePlates,
-                  const std::vector<JointSums>& joints, const SharedNodes& touching, TROVDIImp& results);
+                  const std::vector<JointSums>& joints, const std::vector<uint32_t>& bodies,
+                  const SharedNodes& touching, TROVDIImp& results);
 
 // Whether most elements have all of their nodes among these.
 bool isSingleLayer(const DomainGeometry& mesh, const std::vector<int>& nodes);
