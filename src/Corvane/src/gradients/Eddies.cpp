@@ -43,17 +43,20 @@ Eddies::Eddies(const DomainGeometry& mesh, const TROVDIImp& results)
     : mesh_(mesh), energy_("Turbulence Kinetic Energy", mesh, results),
       dissipation_("Turbulence Eddy Dissipation", mesh, results),
       frequency_("Turbulence Eddy Frequency", mesh, results), ofEddies_("Eddy Viscosity", mesh, results),
-      ofFluid_("Dynamic Viscosity", mesh, results) {}
+      ofFluid_("Dynamic Viscosity", mesh, results), density_("Density", mesh, results) {}
 
-bool Eddies::reach(const DomainGeometry::ElementFace& face) const {
+bool Eddies::reach(const Shape& cell, double depth) const {
     constexpr double least = 1, leastViscosity = 0.5, ofFrequency = 0.09; // the first two in that layer: below 0.1
     if (energy_ && (dissipation_ || frequency_)) {
-        const double energy = energy_[face.element],
-                     dissipation =
-                         dissipation_ ? dissipation_[face.element] : ofFrequency * energy * frequency_[face.element];
-        return std::pow(energy, 1.5) > least * dissipation * findDepth(face);
+        const double energy = energy_[cell],
+                     dissipation = dissipation_ ? dissipation_[cell] : ofFrequency * energy * frequency_[cell];
+        return std::pow(energy, 1.5) > least * dissipation * depth;
     }
-    return ofEddies_ && ofFluid_ && ofEddies_[face.element] > leastViscosity * ofFluid_[face.element];
+    return ofEddies_ && ofFluid_ && ofEddies_[cell] > leastViscosity * ofFluid_[cell];
+}
+
+double Eddies::findViscosity(const Shape& cell) const {
+    return ofFluid_ && density_ ? ofFluid_[cell] / density_[cell] : NAN;
 }
 
 // The centre of a tetrahedron on the wall lies at a quarter of its height, and eddies grow with the third power of

@@ -15,7 +15,10 @@ class Eddies {
     Eddies(const DomainGeometry& mesh, const TROVDIImp& results); // the former outlives it
 
     // Whether they carry the heat through the cell behind that face: its solver then has wall functions.
-    bool reach(const DomainGeometry::ElementFace& face) const;
+    bool reach(const DomainGeometry::ElementFace& face) const { return reach(face.element, findDepth(face)); }
+    bool reach(const Shape& cell, double depth) const; // of its middle below the wall
+    // Of the fluid, by its density; not a number where the results don't tell it.
+    double findViscosity(const Shape& cell) const;
     // Whether they carry a good part of it halfway through that cell, or past the first nodes: the values there don't
     // tell all of the heat then.
     bool hideHeat(const DomainGeometry::ElementFace& face) const;
@@ -39,7 +42,7 @@ class Eddies {
     double findHeight(const DomainGeometry::ElementFace& face) const;
 
     const DomainGeometry& mesh_;
-    Values energy_, dissipation_, frequency_, ofEddies_, ofFluid_;
+    Values energy_, dissipation_, frequency_, ofEddies_, ofFluid_, density_;
 };
 
 } // namespace yol

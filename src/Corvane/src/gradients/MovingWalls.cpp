@@ -36,12 +36,12 @@ void MovingWalls::findWalls() {
 }
 
 MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
-                         TROVDIImp& results, Wholes& wholes)
+                         const std::vector<Turn>& copies, TROVDIImp& results, Wholes& wholes)
     : mesh_(mesh), name_(velocity.getName()), viscosity_(viscosity ? viscosity->getName() : ""), results_(results),
-      wholes_(wholes), inCells_(velocity, viscosity, mesh) {
+      wholes_(wholes), eddies_(mesh, results), inCells_(velocity, viscosity, eddies_, mesh) {
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
-        walls_, [&] { return RowsAtWall::find(mesh, walls_); });
+        walls_, [&] { return RowsAtWall::find(mesh, walls_, copies); });
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
     if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
@@ -67,7 +67,8 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
     const auto found = std::ranges::min_element(contacts, {}, rank);
     if (found->sticks)
         return frames.size() == 1 && swings(wall, *found) ? found->motion : frames[size_t(found - contacts.begin())];
-    if (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient")
+    const bool isVague = frames_.size() == 1 && contacts[0].isVague; // a domain that turns tells of its walls, too
+    if (isVague || (!results_.isTransientCase() && results_.getSetting("Run Type") == "Transient"))
         doubtful_.push_back(boundaries_[wall]);
     const bool movesInAll = std::all_of(contacts.begin(), contacts.begin() + long(frames_.size()),
                                         [](const auto& contact) { return contact.motion.has_value(); });
@@ -181,7 +182,7 @@ std::optional<MovingWalls::Timestep> MovingWalls::readTimestep(const std::string
         [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(mesh_.getName(), list); });
     std::unique_ptr<Variable> viscosity =
         viscosity_.empty() ? nullptr : readInElements(viscosity_, mesh_, results_, timestep);
-    const FlowInCells inCells(*values, viscosity.get(), mesh_);
+    const FlowInCells inCells(*values, viscosity.get(), eddies_, mesh_);
     return Timestep{std::move(values), std::move(viscosity), inCells};
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/RowsAtWall.h"
 
 #include <map>
@@ -18,9 +19,9 @@ class MovingWalls {
     using Wholes = std::map<std::string, Whole>; // by boundary
 
     // Ask for motions once those of all meshes are there: they tell them together.
-    // `viscosity`: in the cells, of the same flow; null where the results don't tell it.
+    // `viscosity`: in the cells, of the same flow; null where the results don't tell it. `copies`: see RowsAtWall.
     MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
-                TROVDIImp& results, Wholes& wholes);
+                const std::vector<Turn>& copies, TROVDIImp& results, Wholes& wholes);
     MovingWalls(const MovingWalls&) = delete;
     MovingWalls& operator=(const MovingWalls&) = delete;
 
@@ -55,6 +56,7 @@ class MovingWalls {
     const std::string name_, viscosity_; // names of the variables
     TROVDIImp& results_;
     Wholes& wholes_;
+    const Eddies eddies_;
     const FlowInCells inCells_;
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;

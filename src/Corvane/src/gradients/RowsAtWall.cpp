@@ -1,5 +1,7 @@
 #include "Corvane/src/gradients/RowsAtWall.h"
 
+#include "Corvane/src/gradients/Eddies.h"
+#include "Corvane/src/gradients/LawOfTheWall.h"
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -35,6 +37,7 @@ using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 struct OnWall {
     TripletD place, inwards;
     double area;
+    std::span<const Turn> copies; // of the wall, around an axis
     TripletD velocity{}, bySolver{};
     TripletD byViscosity{}; // its part in the latter, where it changes
     OtherCells changes{};   // of that velocity with each further cell
@@ -43,6 +46,7 @@ struct OnWall {
     double weight = 0;      // the more certain cells are, the more they count
     size_t cells = 0;
     bool isInEdge = false;  // between two walls
+    bool isByLaw = false;   // of turbulent flows
     bool isDriving = false; // what lies beyond the cells beside the wall is at rest: nothing else moves these
 
     // A solver takes the slope on the wall as that to the first cell, and the viscosity as that in it: where the flow
@@ -55,6 +59,20 @@ struct OnWall {
     bool isAtRest() const { // some solvers let the flow slip a little there
         return !isDriving && findSlip().length() <= certain * findError() + slight * beside.length();
     }
+};
+
+// The flow in the cells of a row, up to the first one that has none.
+struct RowsAtWall::FlowInRow {
+    size_t size = 0;
+    std::array<TripletD, longest> velocities;
+    std::array<double, longest> depths, viscosities;
+    double byDensity = NAN;     // the viscosity in the first one
+    bool isUnderEddies = false; // the last one
+
+    std::span<TripletD> getVelocities() { return {velocities.data(), size}; }
+    std::span<const double> getDepths() const { return {depths.data(), size}; }
+    std::span<const double> getViscosities() const { return {viscosities.data(), size}; }
+    bool isTurbulent() const { return size >= enough && isUnderEddies && byDensity > 0; }
 };
 
 namespace {
@@ -82,7 +100,7 @@ double findThickening(std::span<const double> depths, std::span<const double> vi
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
-void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, double thickening, OnWall& end) {
+void goOnToWall(std::span<TripletD> velocities, std::span<const double> depths, double thickening, OnWall& end) {
     end.beside = velocities[0];
     end.cells = velocities.size();
     end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
@@ -116,13 +134,32 @@ void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depth
             end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
 }
 
+// In a turbulent flow the first two cells tell it by the law of the wall. That is as certain as how strong eddies are:
+// without them the velocity would go on evenly.
+void goOnByLaw(std::span<const TripletD> velocities, std::span<const double> depths, double viscosity, OnWall& end) {
+    const TripletD change = velocities[1] - velocities[0];
+    const double part = LawOfTheWall(depths[0], depths[1], change.length(), viscosity).findPart(0);
+    end.beside = velocities[0];
+    end.cells = velocities.size();
+    end.velocity = end.bySolver = velocities[0] + change * part;
+    end.byViscosity = change * (part + depths[0] / (depths[1] - depths[0]));
+    end.changes[0] = end.byViscosity * (1 / certain);
+    end.isByLaw = true;
+}
+
+void addWithCopies(const MovingPoint& point, std::span<const Turn> copies, std::vector<MovingPoint>& points) {
+    points.push_back(point);
+    for (const Turn& turn : copies)
+        points.push_back({turn.place(point.place), turn.direction(point.area), turn.direction(point.velocity)});
+}
+
 // Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
 RigidMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
     constexpr double along = 100;    // beside that
     std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
-        points.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+        addWithCopies({end.place, end.inwards * end.weight, velocityOf(end)}, end.copies, points);
     return RigidMotion(points, along);
 }
 
@@ -158,7 +195,7 @@ void weigh(std::vector<OnWall>& ends) {
 // What the cells tell across the direction in which they are the least certain. That is much only where the flow hardly
 // bends there: in a layer that turns with its height it does, and the wall may be at rest.
 std::vector<OnWall> lookAcross(std::vector<OnWall> ends) {
-    std::erase_if(ends, [](const OnWall& end) { return end.cells < enough; });
+    std::erase_if(ends, [](const OnWall& end) { return end.cells < enough || end.isByLaw; });
     for (OnWall& end : ends) {
         TripletD& most = *std::ranges::max_element(end.changes, {}, &TripletD::length);
         if (most.length() > end.third.length())
@@ -195,26 +232,30 @@ struct CommonMotion {
     RowsAtWall::Proof proof;
 };
 
-// The motion of a wall that tells the friction on it better than the cells alone. These tell as much where all agree,
-// unless the wall drags them along. Those that are certain, each for itself, and still differ aren't beside one body.
-// Below thick cells a wall at rest looks as if it moved, but its speed is never as certain as how much that of the flow
-// changes up to there. One that drags the flow along does move: there half as certain is better than the cells' slopes.
-// Where the viscosity changes, these don't go with that in the first cells.
+// The motion of a wall that tells the friction on it better than the cells alone. Those that are certain, each for
+// itself, and still differ aren't beside one body. Below thick cells a wall at rest looks as if it moved, but its speed
+// is never as certain as how much that of the flow changes up to there. One that drags the flow along does move: there
+// half as certain is better than the cells' slopes. So it is where the viscosity changes, or eddies begin: these slopes
+// don't go with that in the first cells.
 std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
     const double change = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
     const double rounding = exact * exact * change;
-    const double doubt = addUpErrors(ends);
-    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
-    const bool isOneBody = common.scatter < std::min(farApart * farApart * (doubt + rounding), apart * apart * change);
-    const bool isSharp = common.errors < std::pow(drags ? apart : sharp, 2) * change;
-    const bool tellsMore = drags || common.errors + rounding < apart * apart * common.scatter;
-    if (!isOneBody || !isSharp)
+    const bool isBent = addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > rounding;
+    const bool isOneBody =
+        common.scatter < std::min(farApart * farApart * (addUpErrors(ends) + rounding), apart * apart * change);
+    if (!isOneBody || common.errors >= std::pow(common.drags() || isBent ? apart : sharp, 2) * change)
         return {};
-    if (addUpSquares(ends, std::mem_fn(&OnWall::byViscosity)) > exact * exact * change)
-        return findMotion(ends, std::mem_fn(&OnWall::bySolver));
-    return tellsMore ? std::optional(motion) : std::nullopt;
+    return isBent ? findMotion(ends, std::mem_fn(&OnWall::bySolver)) : motion;
+}
+
+// What the cells tell differs from one body by a good part of what the flow changes by up to there. By more than that
+// it does where no friction holds the flow back.
+bool isVague(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    const double change =
+        addUpSquares(ends, [&](const OnWall& end) { return end.beside - common.motion.at(end.place); });
+    return common.proof.drags() && common.proof.scatter > apart * apart * change && common.proof.scatter < change;
 }
 
 // In an edge the other wall holds the flow back, too: the cells there may tell far less of the speed than all others.
@@ -249,7 +290,8 @@ static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::
     return found;
 }
 
-std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls,
+                                         const std::vector<Turn>& copies) {
     constexpr size_t most = 1000; // faces of a wall tell as much as all
     const ScratchList<int> wallsAtNodes = findWallsAtNodes(mesh, walls);
     std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
@@ -266,7 +308,7 @@ std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::
     for (size_t layer = 2; layer < longest; ++layer)
         isWanted = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
-    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh));
+    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh, copies));
     for (size_t i = 0; i < walls.size(); ++i) {
         found[i].rows_.resize(places[i].size());
         parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
@@ -330,11 +372,12 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
 }
 
 RowsAtWall::FlowReader RowsAtWall::readFrom(const FlowInCells& flow, const RigidMotion& frame) {
-    return [&](const Shape& cell, const TripletD& place) {
-        const auto& [velocities, viscosities] = flow;
+    return [&](const Shape& cell, const TripletD& place, double depth) {
+        const auto& [velocities, viscosities, eddies] = flow;
         return Flow{velocities.has(cell) ? TripletD(velocities[cell]) - frame.at(place)
                                          : TripletD(std::numeric_limits<double>::quiet_NaN()),
-                    viscosities && viscosities->has(cell) ? double((*viscosities)[cell].x()) : 1};
+                    viscosities && viscosities->has(cell) ? double((*viscosities)[cell].x()) : 1,
+                    eddies.findViscosity(cell), eddies.reach(cell, depth)};
     };
 }
 
@@ -344,35 +387,50 @@ TripletD RowsAtWall::findSpinBeside(const FlowReader& flowIn) const {
     for (const Row& row : rows_)
         if (!row.cells.empty()) {
             const Cell& first = row.cells.front();
-            if (const TripletD velocity = flowIn(elements_[first.number], first.place).velocity;
+            if (const TripletD velocity = flowIn(elements_[first.number], first.place, first.depth).velocity;
                 !std::isnan(velocity.length()))
-                points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
+                addWithCopies({first.place, TripletD(row.area, 0, 0), velocity}, copies_, points);
         }
     return RigidMotion(points).getSpin();
 }
 
+RowsAtWall::FlowInRow RowsAtWall::read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const {
+    FlowInRow read;
+    for (const Cell& cell : row.cells) {
+        const Flow flow = flowIn(elements_[cell.number], cell.place, cell.depth);
+        if (std::isnan(flow.velocity.length()))
+            break;
+        if (read.size == 0)
+            read.byDensity = flow.byDensity;
+        read.isUnderEddies = flow.isUnderEddies;
+        read.velocities[read.size] = flow.velocity - spin.cross(cell.aside);
+        read.depths[read.size] = cell.depth;
+        read.viscosities[read.size++] = flow.viscosity;
+    }
+    return read;
+}
+
 std::vector<OnWall> RowsAtWall::findEnds(const FlowReader& flowIn) const {
-    std::vector<OnWall> ends;
-    std::vector<TripletD> velocities;
-    std::vector<double> depths, viscosities;
     const TripletD spin = findSpinBeside(flowIn);
+    std::vector<FlowInRow> flows;
+    LawOfTheWall::Proof law;
     for (const Row& row : rows_) {
-        velocities.clear();
-        depths.clear();
-        viscosities.clear();
-        for (const Cell& cell : row.cells) {
-            const auto [velocity, viscosity] = flowIn(elements_[cell.number], cell.place);
-            if (std::isnan(velocity.length()))
-                break;
-            velocities.push_back(velocity - spin.cross(cell.aside));
-            depths.push_back(cell.depth);
-            viscosities.push_back(viscosity);
-        }
-        if (velocities.empty() || !(depths[0] > 0))
+        FlowInRow& flow = flows.emplace_back(read(row, flowIn, spin));
+        if (flow.isTurbulent())
+            law.add(flow.getVelocities(), flow.getDepths(), flow.byDensity, row.area);
+    }
+    std::vector<OnWall> ends;
+    for (size_t i = 0; i < rows_.size(); ++i) {
+        FlowInRow& flow = flows[i];
+        if (flow.size == 0 || !(flow.depths[0] > 0))
             continue;
-        ends.push_back({row.end, row.inwards, row.area});
-        ends.back().isInEdge = row.isInEdge;
-        goOnToWall(velocities, depths, findThickening(depths, viscosities), ends.back());
+        OnWall& end = ends.emplace_back(OnWall{rows_[i].end, rows_[i].inwards, rows_[i].area, copies_});
+        end.isInEdge = rows_[i].isInEdge;
+        if (flow.isTurbulent() && law.holds())
+            goOnByLaw(flow.getVelocities(), flow.getDepths(), flow.byDensity, end);
+        else
+            goOnToWall(flow.getVelocities(), flow.getDepths(), findThickening(flow.getDepths(), flow.getViscosities()),
+                       end);
     }
     return ends;
 }
@@ -388,6 +446,10 @@ RowsAtWall::Proof& RowsAtWall::Proof::operator+=(const Proof& other) {
 
 bool RowsAtWall::Proof::isCertain(double inErrors) const {
     return moved > inErrors * inErrors * errors && moved > slight * slight * beside && apart * apart * moved > scatter;
+}
+
+bool RowsAtWall::Proof::drags() const {
+    return moved > (1 + slight) * (1 + slight) * beside;
 }
 
 bool RowsAtWall::ProofOverTime::isMuch(double doubt) const {
@@ -440,8 +502,10 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
     if (common.proof.isCertain(certain)) {
-        const std::optional<RigidMotion> sharp = findSharp(ends, common.proof);
-        return {false, slip, sharp ? sharp : findSharpApart(std::move(ends)), doubt};
+        std::optional<RigidMotion> motion = findSharp(ends, common.proof);
+        if (!motion)
+            motion = findSharpApart(ends);
+        return {false, slip, motion, doubt, !motion && isVague(ends, common)};
     }
     // A shaft that turns slowly in a strong flow along it is at rest along that alone.
     const std::vector<OnWall> across = lookAcross(ends);

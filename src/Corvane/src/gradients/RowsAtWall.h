@@ -2,6 +2,7 @@
 
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/RigidMotion.h"
+#include "Corvane/src/sides/Turn.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
 
@@ -10,28 +11,32 @@
 
 namespace yol {
 
+class Eddies;
 class ElementsAround;
 struct EndOfRow;
 struct OnWall;
 
 // Keeps neither variable.
 struct FlowInCells {
-    FlowInCells(const Variable& velocity, const Variable* viscosity, const DomainGeometry& mesh)
-        : velocities(velocity, mesh) {
+    FlowInCells(const Variable& velocity, const Variable* viscosity, const Eddies& eddies, const DomainGeometry& mesh)
+        : velocities(velocity, mesh), eddies(eddies) {
         if (viscosity)
             viscosities.emplace(*viscosity, mesh);
     }
 
     ElementValues velocities;
     std::optional<ElementValues> viscosities; // where the results tell them
+    const Eddies& eddies;                     // at the timestep that is shown
 };
 
 // Cells that lie one behind the other, from places spread over a wall into the flow. How their velocities go on to the
 // wall tells whether the flow sticks to it.
 class RowsAtWall {
   public:
-    // `walls`: the face sets of each.
-    static std::vector<RowsAtWall> find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls);
+    // `walls`: the face sets of each. `copies`: how others of the mesh lie around an axis. In a narrow sector a wall
+    // that turns looks like one that glides, but all around it doesn't.
+    static std::vector<RowsAtWall> find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls,
+                                        const std::vector<Turn>& copies);
 
     struct Contact {
         bool sticks = false; // to a wall at rest, as far as the cells can tell
@@ -41,12 +46,16 @@ class RowsAtWall {
         std::optional<RigidMotion> motion{};
         // In that, as in Proof; none where it is slight beside what the flow changes by up to the wall.
         double doubt = 0;
+        // It drags the flow along, but the cells are too thick to tell how fast.
+        bool isVague = false;
     };
     struct Flow {
         TripletD velocity;    // not a number where there is none
         double viscosity = 1; // or any multiple of it
+        double byDensity = 0; // the viscosity; not a number where the results don't tell it
+        bool isUnderEddies = false;
     };
-    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place)>;
+    using FlowReader = std::function<Flow(const Shape& cell, const TripletD& place, double depth)>;
     static FlowReader readFrom(const FlowInCells& flow, const RigidMotion& frame); // as that sees them
     Contact findContact(const FlowReader& flowIn) const { return findContact({{this, flowIn}}); }
     struct Part { // of a wall, in one of the meshes that it runs through
@@ -72,6 +81,7 @@ class RowsAtWall {
 
         Proof& operator+=(const Proof& other);
         bool isCertain(double inErrors) const;
+        bool drags() const; // the flow along
     };
     // Thick cells hide how a flow that changes comes to rest on a wall. At single moments they look certain that this
     // moves, but as the flow changes, they don't stay so.
@@ -101,8 +111,10 @@ class RowsAtWall {
         bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
     };
-    explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
+    struct FlowInRow;
+    RowsAtWall(const DomainGeometry& mesh, const std::vector<Turn>& copies) : elements_(mesh), copies_(copies) {}
     TripletD findSpinBeside(const FlowReader& flowIn) const;
+    FlowInRow read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const;
     std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
@@ -110,6 +122,7 @@ class RowsAtWall {
                                     const ElementsAround& around, const TripletD& start, TripletD& way);
 
     NumberedElements elements_;
+    std::vector<Turn> copies_;
     std::vector<Row> rows_;
 };
 

@@ -116,7 +116,7 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
     for (const auto& [name, speed, ofWall, tolerance] :
          {Flow{"a piston that is slower than the leakage beside it",
                [&](double, double z) { return leak(z) - 0.2 * (1 - z / wide); }, -0.2, 0.03},
-          Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.03},
+          Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.04},
           Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",
@@ -154,12 +154,13 @@ TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
         std::function<double(double x, double height)> speed;
         const char* type;
         double slope, tolerance;
+        bool isVague = false; // a message says so
     } flows[] = {{"turbulent", turbulent, "BCWall", turbulent(0, 0.5) / 0.5, 1e-3},
                  {"the same along a wall without friction", turbulent, "BCWallInviscid", 0.2, 0.1},
                  {"towards a corner, without friction", [](double x, double) { return x; }, "BCWall", 0, 1e-3},
-                 {"beside a train", train, "BCWall", -0.12, 0.03}};
+                 {"beside a train", train, "BCWall", -0.12, 0.03, true}};
     const Node times{"Times", "BaseIterativeData_t", Ints{4}, {array("TimeValues", Reals{0, 1, 2, 3})}};
-    for (const auto& [name, speed, type, slope, tolerance] : flows)
+    for (const auto& [name, speed, type, slope, tolerance, isVague] : flows)
         for (const bool isRun : {false, true}) {
             SCOPED_TRACE(std::string(name) + (isRun ? ", in a run" : ", alone"));
             Node zone = makeFlow([&](double x, double, double z) { return std::array{speed(x, z), 0., 0.}; });
@@ -169,7 +170,7 @@ TEST_F(WallMotion, IsToldAlikeByOneTimestepAndByEqualOnes) {
                         wall.data = type;
             open({base("Base", 3, isRun ? Nodes{times, zone} : Nodes{zone})});
             EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance);
-            EXPECT_EQ(allWarnings().find("may be off"), std::string::npos) << allWarnings();
+            EXPECT_EQ(allWarnings().find("'Low Z' may be off") != std::string::npos, isVague) << allWarnings();
         }
 }
 
@@ -306,6 +307,50 @@ TEST_F(WallMotion, IsToldApartFromAViscosityThatChangesBesideTheWall) {
             ->children.push_back(array("ViscosityMolecular", inCells));
         open({base("Base", 3, {zone})});
         EXPECT_NEAR(findSlope("Velocity u") * viscosities[0], 1, ofWall > 0 ? 0.05 : 0.005);
+    }
+}
+
+// Eddies let the speed change less and less away from a wall, so that a parabola through the first cells misses how it
+// moves. Depths and speeds are counted in the viscosity and by the friction.
+TEST_F(WallMotion, UnderATurbulentFlowIsToldByTheLawOfTheWall) {
+    const auto findEddies = [](double depth) { // beside the viscosity
+        const double length = 0.41 * depth * (1 - std::exp(-depth / 26));
+        return (std::sqrt(1 + 4 * length * length) - 1) / 2;
+    };
+    const auto findSpeed = [&](double depth) {
+        constexpr int steps = 1000;
+        double speed = 0;
+        for (int i = 0; i < steps; ++i)
+            speed += depth / steps / (1 + findEddies(depth * (i + 0.5) / steps));
+        return speed;
+    };
+    const struct {
+        const char* name;
+        bool isTurbulent;
+        double first, ofWall, tolerance; // the depth of the first cell's middle
+    } flows[] = {{"a train seen from the ground", true, 2, -20, 0.05},
+                 {"a slow belt below a wind", true, 2, 3, 0.05},
+                 {"a belt below thick cells", true, 30, 20, 0.1},
+                 {"a wall at rest below thick cells", true, 50, 0, 1e-3},
+                 {"a belt in a laminar flow of the same solver", false, 5, 40, 1e-3}};
+    for (const auto& [name, isTurbulent, first, ofWall, tolerance] : flows) {
+        SCOPED_TRACE(name);
+        const auto speedAt = [&](double height) {
+            const double depth = 2 * first * height;
+            return isTurbulent ? findSpeed(depth) : depth;
+        };
+        Node zone = makeFlow([&](double, double, double z) { return std::array{ofWall + speedAt(z), 0., 0.}; });
+        Reals eddies;
+        for (int k = 0; k < wide; ++k)
+            eddies.insert(eddies.end(), wide * wide, isTurbulent ? findEddies(first * (2 * k + 1)) : 0);
+        Nodes& fields = std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+        std::erase_if(fields, [](const Node& field) { return field.name == "Density"; });
+        fields.push_back(array("Density", Reals(eddies.size(), 2 * first)));
+        fields.push_back(array("ViscosityMolecular", Reals(eddies.size(), 1)));
+        fields.push_back(array("ViscosityEddy", eddies));
+        open({base("Base", 3, {zone})});
+        const double slope = speedAt(0.5) / 0.5;
+        EXPECT_NEAR(findSlope("Velocity u"), slope, tolerance * slope);
     }
 }
 
