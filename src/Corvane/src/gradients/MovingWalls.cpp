@@ -28,10 +28,13 @@ void MovingWalls::findWalls() {
     };
     for (const std::string& boundary : results_.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results_.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain && !slips(boundary) &&
-                findPassedFaceSets(mesh_, {faceSets.begin(), faceSets.end()}, results_).empty()) {
-                boundaries_.push_back(boundary);
-                walls_.emplace_back(faceSets.begin(), faceSets.end());
+            if (path == domain && !slips(boundary)) {
+                const FaceSets all(faceSets.begin(), faceSets.end());
+                if (findPassedFaceSets(mesh_, {all.begin(), all.end()}, results_).empty()) {
+                    boundaries_.push_back(boundary);
+                    walls_.push_back(all);
+                } else if (results_.getBoundaryInfoMap().at(boundary).type != "INTERFACE")
+                    openings_[boundary] = all;
             }
 }
 
@@ -45,8 +48,19 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
     if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
-    for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
-        wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
+    if (frames_.size() == 1)
+        addToWholes();
+}
+
+void MovingWalls::addToWholes() {
+    WallsAroundFlow::Boundaries walls;
+    for (size_t i = 0; i < walls_.size(); ++i) {
+        const RowsAtWall& rows = (*rows_)[i];
+        wholes_.ofBoundaries[boundaries_[i]].parts.push_back({&rows, RowsAtWall::readFrom(inCells_, frames_[0])});
+        if (!rows.isSideOfLayer())
+            walls[boundaries_[i]] = walls_[i];
+    }
+    wholes_.around.add(mesh_, openings_, walls);
 }
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
@@ -59,6 +73,11 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
              {readGiven(wall), MotionOfMesh::find(mesh_, results_).of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
+    if (frames.size() == 1 && restsAroundFlow(wall)) {
+        if (findProof(wall, 0).isCertain())
+            doubtful_.push_back(boundaries_[wall]);
+        return frames[0];
+    }
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
     if (frames.size() == 1 && contacts[0].doubt > 0)
         if (const std::optional<RigidMotion> since = findMotionSince(wall, contacts[0].doubt))
@@ -90,12 +109,24 @@ std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const st
 }
 
 const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
-    auto& [parts, contact] = wholes_[boundaries_[wall]];
+    auto& [parts, contact] = wholes_.ofBoundaries[boundaries_[wall]];
     if (parts.size() < 2)
         return nullptr;
     if (!contact)
         contact = RowsAtWall::findContact(parts);
     return &*contact;
+}
+
+// A flow that pulses bends beside walls at rest as a steady one does beside walls that move. But those that go all round
+// it, from where it comes in, don't travel with it.
+bool MovingWalls::restsAroundFlow(size_t wall) const {
+    return std::ranges::any_of(wholes_.around.findAt(boundaries_[wall]), [&](const WallsAroundFlow::Opening& opening) {
+        std::vector<RowsAtWall::Part> parts;
+        for (const std::string& boundary : opening.walls)
+            std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
+        const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, opening.middle, 4 * opening.radius);
+        return travel && opening.isPassedBy(*travel);
+    });
 }
 
 // When it turns round, a wall looks as if it were at rest.
