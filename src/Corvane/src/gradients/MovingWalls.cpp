@@ -33,7 +33,7 @@ void MovingWalls::findWalls() {
                 if (findPassedFaceSets(mesh_, {all.begin(), all.end()}, results_).empty()) {
                     boundaries_.push_back(boundary);
                     walls_.push_back(all);
-                } else if (results_.getBoundaryInfoMap().at(boundary).type != "INTERFACE")
+                } else
                     openings_[boundary] = all;
             }
 }
@@ -117,8 +117,8 @@ const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
     return &*contact;
 }
 
-// A flow that pulses bends beside walls at rest as a steady one does beside walls that move. But those that go all round
-// it, from where it comes in, don't travel with it.
+// A flow that pulses bends beside walls at rest as a steady one does beside walls that move. But those that go all
+// round it, from where it comes in, don't travel with it.
 bool MovingWalls::restsAroundFlow(size_t wall) const {
     return std::ranges::any_of(wholes_.around.findAt(boundaries_[wall]), [&](const WallsAroundFlow::Opening& opening) {
         std::vector<RowsAtWall::Part> parts;

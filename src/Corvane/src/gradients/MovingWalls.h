@@ -44,7 +44,7 @@ class MovingWalls {
     // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
     std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
-    bool restsAroundFlow(size_t wall) const; // whatever the cells beside it seem to tell
+    bool restsAroundFlow(size_t wall) const;                   // whatever the cells beside it seem to tell
     std::optional<RigidMotion> readGiven(size_t wall) const;   // where the solver was told that it glides
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // Where it has set off or stopped at once. `doubt`: see Contact.

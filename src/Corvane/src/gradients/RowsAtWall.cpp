@@ -530,7 +530,9 @@ std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts
     weigh(ends);
     const auto& [motion, proof] = CommonMotion(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
-    if (!proof.isCertain(certain) || change < faint * faint * proof.beside || proof.errors < even * even * change)
+    const bool isHeldBack = change + proof.errors > faint * faint * proof.beside,
+               isUneven = proof.errors > even * even * change;
+    if (!proof.isCertain(certain) || !isHeldBack || !isUneven)
         return {};
     const double alike = addUp(ends, [&](const OnWall& end) {
         const TripletD speed = motion.at(end.place);

@@ -60,9 +60,9 @@ class RowsAtWall {
         FlowReader flowIn;
     };
     static Contact findContact(const std::vector<Part>& parts);
-    // How all of a wall that lies within `reach` of a place seems to move beside a flow that may pulse. None where a part
-    // of it seems to rest or to move in another way, where no friction holds the flow back, and where that bends evenly:
-    // as only a steady one does.
+    // How all of a wall that lies within `reach` of a place seems to move beside a flow that may pulse. None where a
+    // part of it seems to rest or to move in another way, where no friction holds the flow back, and where that bends
+    // evenly: as only a steady one does.
     static std::optional<RigidMotion> findTravel(const std::vector<Part>& parts, const TripletD& place, double reach);
     RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
     bool isSideOfLayer() const; // behind nearly all faces lies a single cell, as in a flow in two dimensions

@@ -27,9 +27,9 @@ class WallsAroundFlow {
 
   private:
     struct Faces {
-        double size = 0;            // areas, and these by directions and places
-        TripletD outwards, middles;
-        double offsets = 0, distances = 0; // how far they lie outwards, and from the origin, in squares
+        double size = 0;                   // the sum of their areas
+        TripletD outwards, middles;        // the same with their directions, and with their places
+        double offsets = 0, distances = 0; // with how far they lie outwards, and the squares of how far away
 
         void add(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices);
         TripletD findMiddle() const { return middles * (1 / size); }

@@ -218,6 +218,12 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
          std::initializer_list<std::tuple<const char*, std::function<double(double, double)>, Wave, Wave, double>>{
              {"waves over the bed of a sea",
               [&](double z, double phase) { return std::cos(phase) - swing(z, phase, 0.75); }, still, still, 1e-3},
+             {"the same as they turn back",
+              [&](double z, double phase) {
+                  const double now = 0.9 + 0.08 * phase;
+                  return std::cos(now) - swing(z, now, 0.75);
+              },
+              still, still, 1e-3},
              {"a piston that is slower than the leakage beside it, which changes",
               [](double z, double phase) {
                   return (2 + std::sin(phase)) * (z * (wide - z) + 0.25) / wide - 0.2 * (1 - z / wide);
@@ -234,6 +240,34 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
             EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWall(phase)) / 0.5, tolerance) << step;
         }
     }
+}
+
+// The thin layers of a pulse bend as a steady flow does beside walls that move. But a duct doesn't travel with what
+// flows through it, unless that bends evenly, as in a tunnel that is seen from a train.
+TEST_F(WallMotion, IsNoneAroundAFlowThatPulses) {
+    using namespace std::complex_literals;
+    const auto pulse = [](double height, double phase) {
+        const std::complex<double> thickness = 8. * (1. + 1i);
+        return std::real((1. - std::cosh(thickness * (height / wide * 2 - 1)) / std::cosh(thickness)) *
+                         std::exp(1i * phase));
+    };
+    const auto tunnel = [](double height, double phase) {
+        return 0.1 * height * (1 - height / wide) * std::cos(phase) - 1;
+    };
+    for (const auto& [name, speed, ofWalls, tolerance] :
+         {std::tuple<const char*, std::function<double(double, double)>, double, double>{"a duct", pulse, 0, 0.05},
+          {"a tunnel seen from a train", tunnel, -1, 0.01}})
+        for (int step = 0; step < 16; ++step) {
+            SCOPED_TRACE(name + std::string(", ") + std::to_string(step));
+            const double phase = step * std::numbers::pi / 8;
+            Node zone = makeFlow([&](double, double, double z) { return std::array{speed(z, phase), 0., 0.}; });
+            for (Node& part : zone.children)
+                for (Node& side : part.children)
+                    if (side.label == "BC_t" && !side.name.ends_with("Z"))
+                        side.data = side.name.ends_with("X") ? "BCFarfield" : "BCSymmetryPlane";
+            open({base("Base", 3, {zone})});
+            EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWalls) / 0.5, tolerance);
+        }
 }
 
 // Its cells have felt little of that yet. Beside a plate that swings, and that only the first ones follow, they never
