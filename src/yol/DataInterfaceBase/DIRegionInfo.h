@@ -19,6 +19,7 @@ struct DIDomainInfo {
     std::string path;
     std::string solverName; // "ZN1"
     bool isImmersed = false;
+    bool isPorous = false; // as far as the results tell it
     std::string resultsFile;
     std::set<int> timesteps;
     // With several configurations in one case: a timestep at which the domain exists, the current one if possible.
@@ -51,6 +52,9 @@ struct DIBoundaryInfo {
     bool isUnknown = false;      // the results say nothing of these faces; other domains may touch them
     std::vector<std::string> regions;
     std::set<std::string> domainsBeyond; // of a joint: those on its other side
+
+    // Whether nothing spreads through it: a plane of symmetry, or a side of a wedge, behind which all is the same.
+    bool isMirror() const { return type == "SYMMETRY" || (type == "PERIODIC" && domainsBeyond.empty()); }
 };
 
 struct DIBoundaryGeometryInfo {

@@ -22,7 +22,7 @@ std::string boundaryType(const std::string& condition) {
     static constexpr std::pair<const char*, const char*> types[] = {
         {"BCWall", "WALL"},         {"BCInflow", "INLET"},         {"BCTunnelInflow", "INLET"},
         {"BCOutflow", "OUTLET"},    {"BCTunnelOutflow", "OUTLET"}, {"BCExtrapolate", "OUTLET"},
-        {"BCSymmetry", "SYMMETRY"}, {"BCFarfield", "OPEN"}};
+        {"BCSymmetry", "SYMMETRY"}, {"BCFarfield", "OPEN"},        {"BCAxisymmetricWedge", "PERIODIC"}};
     for (const auto& [start, type] : types)
         if (condition.starts_with(start))
             return type;

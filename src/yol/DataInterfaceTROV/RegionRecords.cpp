@@ -99,6 +99,7 @@ RegionRecords::Paths RegionRecords::addDomains(OpenCase& open, const OpenCase::M
             domain->path = domainPaths.back();
             domain->solverName = zoneTag(int(z + 1));
             domain->isImmersed = zone.type == "Immersed Solid";
+            domain->isPorous = zone.type == "Porous";
             domain->resultsFile = mesh.path;
             for (const Topology::Volume& volume : zone.volumes)
                 domain->regions.push_back(volume.label);

@@ -547,6 +547,9 @@ trovdi::DIJoints TROVDIImp5::getJoints() const {
             addBesideSolid(side2, side1);
         }
     }
+    for (const auto& [boundary, info] : getBoundaryInfoMap())
+        if (info.type == "WALL")
+            std::ranges::copy(listFaceSets({boundary}), std::back_inserter(joints.walls));
     for (const auto& [domain, info] : getDomainInfoMap())
         if (isSolid(domain))
             joints.solids[domain]; // one name may stand for several materials

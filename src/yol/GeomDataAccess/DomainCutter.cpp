@@ -62,8 +62,15 @@ Extents getExtentsOfDomains(const GeometricZAQObject& object) {
 
 namespace {
 
+bool isPorous(const std::string& domain) {
+    const TROVDIImp* const results = TROVDI::instance()->getImp(domain, "");
+    const auto* const domains = results ? &results->getDomainInfoMap() : nullptr;
+    return domains && domains->contains(domain) && domains->at(domain).isPorous;
+}
+
 // Between a fluid and a solid the fluid has the values that a user looks for there, even if the solid has as many: some
-// solvers write zeros. Else the domain with more variables comes first.
+// solvers write zeros. So has the flow outside a bed, in which the velocity may be that between the grains. Else the
+// domain with more variables comes first.
 class Precedence {
   public:
     bool comesFirst(const Geometry& part, const Geometry& other) {
@@ -73,7 +80,7 @@ class Precedence {
     }
 
   private:
-    using Rank = std::pair<bool, std::ptrdiff_t>;
+    using Rank = std::tuple<bool, bool, std::ptrdiff_t>;
     static std::string findMaster(const Geometry& part) {
         return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(part.getDomain());
     }
@@ -81,7 +88,7 @@ class Precedence {
         const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)
-            known->second = {!mayBeSolid(domain),
+            known->second = {!mayBeSolid(domain), !isPorous(domain),
                              std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
                                  return results.hasVariable(variable.first, domain);
                              })};

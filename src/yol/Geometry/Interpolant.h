@@ -274,9 +274,11 @@ class FaceToFaceInterpolant : public Interpolant {
     const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
+  protected:
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+
   private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
-    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
     std::string boundary_;
     std::map<std::string, std::vector<Entry>> faceSets_;

@@ -1,6 +1,7 @@
 #include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
+#include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GuessedHeat.h"
 #include "Corvane/src/gradients/joinMeshesOfFlows.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <map>
 
@@ -79,9 +81,11 @@ FlowTold findTold(const std::vector<Inside>& inside, bool isChanging) {
 
 class FlowAtNodes {
   public:
-    // `contacts`: faces through which the flow goes on in other meshes, where nodes are shared.
+    // `contacts`: faces through which the flow goes on in other meshes, where nodes are shared. `isPeriodic`: whether
+    // it goes on in a copy of itself, by the nodes of a face.
     FlowAtNodes(const GradientSource& source, const GradientTask& task, const std::vector<int>& shared,
-                std::span<const JointFaces::Contact> contacts, TripletYOLVector& slopes)
+                std::span<const JointFaces::Contact> contacts,
+                const std::function<bool(const std::vector<int>&)>& isPeriodic, TripletYOLVector& slopes)
         : areOnSides(source.mesh->getVertices().size()), areNear(areOnSides.size()), mesh_(*source.mesh),
           values_(source.getAtVertices()),
           velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues()),
@@ -92,7 +96,7 @@ class FlowAtNodes {
             viscosities_ = readScalar(source.viscosity);
         if (haveRatesInFlow(mesh_, task.results))
             rates_ = readRatesAtNodes(task.variable, mesh_, task.results);
-        findWalls(findSidesOfFlow(mesh_, task.results), shared, contacts);
+        findWalls(findSidesOfFlow(mesh_, task.results), shared, contacts, isPeriodic);
     }
 
     // Where meshes touch, each needs what the others know of a node before it takes the next step.
@@ -157,7 +161,8 @@ class FlowAtNodes {
     }
 
     void findWalls(const SidesOfFlow& sides, const std::vector<int>& shared,
-                   std::span<const JointFaces::Contact> contacts) {
+                   std::span<const JointFaces::Contact> contacts,
+                   const std::function<bool(const std::vector<int>&)>& isPeriodic) {
         const OuterFaces& outer = OuterFaces::of(mesh_);
         const std::vector<int> faceSets = outer.findFaceSets(mesh_);
         const NumberedElements elements(mesh_);
@@ -166,14 +171,19 @@ class FlowAtNodes {
             if (const size_t number = outer.find({contact.element, contact.side}); number < outer.size())
                 areJoints[number] = 1;
         outs_.resize(areOnSides.size());
+        std::vector<int> nodes;
         for (size_t i = 0; i < outer.size(); ++i) {
             if (std::ranges::count(sides.closed, faceSets[i]) > 0)
                 continue;
             const Shape element = elements[outer[i].element];
             const std::span<const LocalNode> face = element.getFace(outer[i].side);
+            nodes.clear();
+            for (const LocalNode corner : face)
+                nodes.push_back(element.getVertex(corner));
+            if (isPeriodic(nodes))
+                continue;
             const Triplet area = OuterFaces::findArea(mesh_, element, outer[i].side) / float(face.size());
-            for (const LocalNode corner : face) {
-                const int node = element.getVertex(corner);
+            for (const int node : nodes) {
                 if (areJoints[i] && std::ranges::binary_search(shared, node))
                     continue; // the flow goes on there
                 areOnSides[size_t(node)] = 1;
@@ -294,16 +304,18 @@ class FlowAtNodes {
 // The flows of all meshes; null for those that take no part.
 class JoinedFlowsAtNodes {
   public:
-    JoinedFlowsAtNodes(const GradientTask& task, Gradients& gradients) : task_(task), flows_(task.meshes.size()) {
+    JoinedFlowsAtNodes(const GradientTask& task, Gradients& gradients)
+        : task_(task), periodic_(findPeriodicNodes(task)), flows_(task.meshes.size()) {
         const auto& shared = task.joints.getNodes();
         const auto contacts =
             shared ? JointFaces::find({task.meshes.begin(), task.meshes.end()}, shared, task.results) : nullptr;
         for (size_t i = 0; i < flows_.size(); ++i)
             if (takesPart(task.sources[i]))
-                flows_[i] = std::make_unique<FlowAtNodes>(*task.sources[i], task, task.joints.ofMeshes[i].nodes,
-                                                          contacts ? contacts->getContacts(i)
-                                                                   : std::span<const JointFaces::Contact>(),
-                                                          gradients.atVertices[i]);
+                flows_[i] = std::make_unique<FlowAtNodes>(
+                    *task.sources[i], task, task.joints.ofMeshes[i].nodes,
+                    contacts ? contacts->getContacts(i) : std::span<const JointFaces::Contact>(),
+                    [&](const std::vector<int>& face) { return periodic_->hasSides(i) && periodic_->isSide(i, face); },
+                    gradients.atVertices[i]);
     }
 
     static bool takesPart(const std::unique_ptr<GradientSource>& source) {
@@ -312,16 +324,16 @@ class JoinedFlowsAtNodes {
 
     void balance() {
         constexpr int rows = 2; // from the walls inwards
-        addUpAtJoints<Mark>(&FlowAtNodes::areOnSides);
+        addUpAround<Mark>(&FlowAtNodes::areOnSides);
         for (int row = 0; row < rows; ++row) {
-            addUpAtJoints<Mark>(&FlowAtNodes::areNear);
+            addUpAround<Mark>(&FlowAtNodes::areNear);
             forAll(&FlowAtNodes::addRow);
         }
-        addUpAtJoints<Mark>(&FlowAtNodes::areNear);
+        addUpAround<Mark>(&FlowAtNodes::areNear);
         forAll(&FlowAtNodes::addElements);
-        addUpAtJoints<NodeBalance>(&FlowAtNodes::balances, {unknown});
+        addUpAround<NodeBalance>(&FlowAtNodes::balances, {unknown});
         forAll(&FlowAtNodes::lookBesideWalls);
-        addUpAtJoints<Inside>(&FlowAtNodes::besideWalls);
+        addUpAround<Inside>(&FlowAtNodes::besideWalls);
     }
 
     void correctSlopes() {
@@ -349,9 +361,29 @@ class JoinedFlowsAtNodes {
             if (flow)
                 (*flow.*step)();
     }
-    // `untold`: in a mesh that takes no part.
+    // At nodes that lie in one place, also once they are turned. `untold`: in a mesh that takes no part.
     template <class Sum, class Values>
-    void addUpAtJoints(Values FlowAtNodes::*values, const Sum& untold = {}) {
+    void addUpAround(Values FlowAtNodes::*values, const Sum& untold = {}) {
+        addUpCopies(values, untold);
+        addUpAtJoints(values, untold);
+    }
+    template <class Sum, class Values>
+    void addUpCopies(Values FlowAtNodes::*values, const Sum& untold) {
+        const auto read = [&](const SharedNodes::Place& node) {
+            return flows_[node.mesh] ? Sum{(*flows_[node.mesh].*values)[node.vertex]} : untold;
+        };
+        std::vector<Sum> sums;
+        for (size_t i = 0; i < periodic_->size(); ++i) {
+            sums.push_back(read((*periodic_)[i]));
+            for (const PeriodicNodes::Copy& copy : periodic_->getCopies(i))
+                sums.back() += read(copy.node);
+        }
+        for (size_t i = 0; i < sums.size(); ++i)
+            if (const auto& [mesh, vertex] = (*periodic_)[i]; flows_[mesh])
+                (*flows_[mesh].*values)[vertex] = sums[i];
+    }
+    template <class Sum, class Values>
+    void addUpAtJoints(Values FlowAtNodes::*values, const Sum& untold) {
         if (!task_.joints.getNodes())
             return;
         std::vector<std::vector<Sum>> atJoints(flows_.size());
@@ -382,12 +414,15 @@ class JoinedFlowsAtNodes {
     }
     // Of all that lie there.
     bool isFirst(const SharedNodes::Place& node) const {
+        if (std::ranges::any_of(periodic_->findCopies(node), [&](const auto& copy) { return copy.node < node; }))
+            return false;
         const SharedNodes* const shared = task_.joints.getNodes().get();
         const int64_t group = shared ? shared->findGroup(node) : -1;
         return group < 0 || (*shared)[size_t(group)].front() == node;
     }
 
     const GradientTask& task_;
+    const std::shared_ptr<const PeriodicNodes> periodic_;
     std::vector<std::unique_ptr<FlowAtNodes>> flows_;
 };
 

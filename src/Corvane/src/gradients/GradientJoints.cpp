@@ -1,28 +1,41 @@
 #include "Corvane/src/gradients/GradientJoints.h"
 
 #include "Corvane/src/store/isCgns.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
 
-bool GradientJoints::mayTouch(const TROVDIImp& results) {
+bool GradientJoints::mayFlowOn(const TROVDIImp& results) {
     return isCgns(results);
+}
+
+std::shared_ptr<const SharedNodes> GradientJoints::findNodes(const std::vector<DomainGeometry*>& meshes,
+                                                             TROVDIImp& results, const std::string& variable) {
+    SharedNodes::Apart flows;
+    const auto isFlow = [&](size_t i) { return !results.isSolid(meshes[i]->getNameInFile()); };
+    for (uint32_t a = 0; a < meshes.size() && !mayFlowOn(results); ++a)
+        for (uint32_t b = 0; b < meshes.size(); ++b)
+            if (a != b && isFlow(a) && isFlow(b))
+                flows.emplace_back(a, b);
+    return SharedNodes::find({meshes.begin(), meshes.end()}, results, variable, SharedNodes::Common::slopes, flows);
 }
 
 GradientJoints::GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                const std::string& source, bool areSourcesAlike)
     : ofMeshes(meshes.size()) {
-    if (mayTouch(results) && areSourcesAlike)
-        shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results, source, SharedNodes::Common::slopes);
+    if (areSourcesAlike)
+        shared_ = findNodes(meshes, results, source);
     for (size_t i = 0; shared_ && i < meshes.size(); ++i)
         ofMeshes[i].nodes = shared_->getVertices(i);
 }
 
 void GradientJoints::writeTo(std::vector<TripletYOLVector>& gradients) {
     addUp(&JointSums::sums);
+    addUp(&JointSums::surfaces);
     for (size_t i = 0; i < ofMeshes.size(); ++i)
         for (size_t k = 0; k < ofMeshes[i].sums.size(); ++k)
             if (Triplet& gradient = gradients[i][size_t(ofMeshes[i].nodes[k])]; !gradient.isUndefined())
-                gradient = ofMeshes[i].sums[k].mean();
+                gradient = ofMeshes[i].findSlope(k);
 }
 
 } // namespace yol

@@ -88,8 +88,10 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         }
     } else
         inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
-    if (hasValues && (!inElements || isInElementsAlone()) && component < 0 && isCgns(results) &&
-        isCarried(variable, domain, results))
+    if (inElements && !inElements->getFaceSetNames().empty())
+        findValuesOnFaces(results);
+    spreads = hasValues && component < 0 && isCarried(variable, domain, results);
+    if (spreads && (!inElements || isInElementsAlone()))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
 }
 
@@ -99,6 +101,16 @@ void GradientSource::takeFormulaWithWalls() {
         madeWithWalls_ = std::make_unique<ScalarVariable>(*vector, component);
     if (madeWithWalls_)
         scalar = static_cast<const ScalarVariable*>(madeWithWalls_.get());
+}
+
+static std::unique_ptr<Variable> copyWithoutFaces(const ScalarVariable& variable) {
+    auto copy = std::make_unique<ScalarVariable>(variable.getGlobalType());
+    copy->setName(variable.getName());
+    copy->setDomain(variable.getDomain());
+    for (const Variable::Description& list : variable.getLists())
+        if (list.location != VarLocation::Face)
+            copy->setFloatValues(FloatYOLVectorConcrete(variable.getFloatValues(list)), list);
+    return copy;
 }
 
 // The phase itself, or all that flows.
@@ -138,7 +150,7 @@ ValueInElement GradientSource::readTurned(const std::optional<Turn>& turn, TROVD
     return {*inElements, *mesh, component, inElements->isVector() ? turn : std::nullopt};
 }
 
-void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
+void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints) {
     if (!inElements)
         return extendFromVertices(gradients, getAtVertices(), *mesh, joints);
     const NumberedElements elements(*mesh);
@@ -147,26 +159,30 @@ void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>&
         for (size_t i = 0; i < numbers.size(); ++i)
             found[i] = valueIn(elements[numbers[i]]);
     };
-    onFaces = findFaceValues(elements, results);
-    GradientSides::find(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces);
+    GradientSides::find(*mesh, joints, findValues())
+        ->extend(gradients, *mesh, read, isInElementsAlone() ? std::vector<SideSlopes::FaceValue>() : onFaces);
 }
 
-std::vector<SideSlopes::FaceValue> GradientSource::findFaceValues(const NumberedElements& elements,
-                                                                  TROVDIImp& results) const {
-    std::vector<SideSlopes::FaceValue> found;
-    if (inElements->getFaceSetNames().empty())
-        return found;
+void GradientSource::findValuesOnFaces(TROVDIImp& results) {
+    const NumberedElements elements(*mesh);
+    bool areAllThere = true;
     for (const BoundaryFaces& boundary : BoundaryFaces::find(*mesh, results)) {
         const SetValues values(*inElements, VarLocation::Face, boundary.getName());
         boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
             if (values.has(i))
-                found.push_back({elements.numberOf(element),
-                                 FacePolygon(element, side, mesh->getVertices()).centreOfArea(),
-                                 values[i][size_t(std::max(component, 0))]});
+                onFaces.push_back({elements.numberOf(element),
+                                   FacePolygon(element, side, mesh->getVertices()).centreOfArea(),
+                                   values[i][size_t(std::max(component, 0))], side});
+            else
+                areAllThere &= boundary.getType() == "SYMMETRY";
         });
     }
-    std::ranges::sort(found, {}, &SideSlopes::FaceValue::element);
-    return found;
+    std::ranges::sort(onFaces, {}, &SideSlopes::FaceValue::element);
+    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(inElements);
+        scalar && !areAllThere && results.isSolid(mesh->getNameInFile())) {
+        withoutFaces_ = copyWithoutFaces(*scalar);
+        inElements = withoutFaces_.get();
+    }
 }
 
 MeshSides::Values GradientSource::findValues() const {

@@ -54,7 +54,7 @@ struct GradientSource {
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const;
     void collectSamples(TROVDIImp& results, JointSums& joints) const;
     // Goes on with them to the sides of the mesh.
-    void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results);
+    void extend(TripletYOLVector& gradients, const std::vector<int>& joints);
 
     const FloatYOLVector& getAtVertices() const { return scalar->getFloatValues({onWalls_}); }
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
@@ -69,21 +69,23 @@ struct GradientSource {
     DomainGeometry* mesh;
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
+    bool spreads = false;                   // from cell to cell and through walls, and flows carry it along
     const Variable* inElements = nullptr;
     // Of the flow that may carry the scalar.
     const Variable *velocity = nullptr, *density = nullptr, *viscosity = nullptr;
     std::unique_ptr<Variable> evaluated, ofPhases;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
-    std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended
+    std::vector<SideSlopes::FaceValue> onFaces; // that the results have there
     int component = -1;
 
   private:
     void takeFormulaWithWalls();
     void findCarrier(const std::string& phase, TROVDIImp& results);
-    std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const;
+    // Where some faces of a solid have none, as in joints, the balances of its cells tell more than the rest of them.
+    void findValuesOnFaces(TROVDIImp& results);
 
     VarType onWalls_;
-    std::unique_ptr<Variable> madeWithWalls_;
+    std::unique_ptr<Variable> madeWithWalls_, withoutFaces_;
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/LinearFit.h"
 #include "yol/DataHandling/WeightedSum.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace yol {
@@ -43,11 +44,45 @@ struct Sample {
     }
 };
 
+// The values around a vertex, each times its part of a surface that lies around the vertex, amid the elements. The same
+// sums of the places tell what the shape does to them, so the slope is exact for linear fields.
+struct SurfaceSums {
+    Sample around;
+    TripletD area; // 0 where the surface is closed
+    TripletD ofValues;
+    TripletD ofPlaces[3]; // by their coordinates
+    double share = 0;     // how much the slope that findSlope is given counts in any case
+
+    void add(const TripletD& part, const TripletD& from, double value) {
+        around.add(from, value);
+        area += part;
+        ofValues += part * value;
+        for (int axis = 0; axis < 3; ++axis)
+            ofPlaces[axis] += part * from[axis];
+    }
+    void operator+=(const SurfaceSums& o) {
+        around += o.around;
+        area += o.area;
+        ofValues += o.ofValues;
+        for (int axis = 0; axis < 3; ++axis)
+            ofPlaces[axis] += o.ofPlaces[axis];
+        share = std::max(share, o.share);
+    }
+    // On the side of a mesh the surface is open: there `known` tells how the field goes on to the side.
+    Triplet findSlope(const Triplet& known) const;
+};
+
 // Where a mesh touches others. The elements on all sides make the gradient there, as within a mesh.
 struct JointSums {
-    std::vector<int> nodes;        // ascending
-    std::vector<Sample> samples;   // sums of the values around each
-    std::vector<WeightedSum> sums; // of the slopes around each
+    std::vector<int> nodes;            // ascending
+    std::vector<Sample> samples;       // sums of the values around each
+    std::vector<WeightedSum> sums;     // of the slopes around each
+    std::vector<SurfaceSums> surfaces; // around each; none where the slopes are all
+
+    Triplet findSlope(size_t node) const {
+        const Triplet mean = sums[node].mean();
+        return surfaces.empty() ? mean : surfaces[node].findSlope(mean);
+    }
 };
 
 } // namespace yol

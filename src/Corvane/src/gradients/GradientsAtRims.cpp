@@ -71,12 +71,14 @@ void extendFromElementsAtRims(const JointRims& rims, const GradientTask& task, T
         const GradientSource& source = *task.sources[domain];
         if (!domains[domain].valueIn) {
             domains[domain] = {NumberedElements(*source.mesh), source.readElements()};
-            if (source.findValues() == MeshSides::Values::inElementsAndOnSides)
+            if (!source.isInElementsAlone())
                 places = source.findValues();
         }
-        for (const auto& [element, place, value] :
+        if (source.isInElementsAlone())
+            continue;
+        for (const auto& [element, place, value, side] :
              std::ranges::equal_range(source.onFaces, number, {}, &SideSlopes::FaceValue::element))
-            onFaces.push_back({i, place, value});
+            onFaces.push_back({i, place, value, side});
     }
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i) {
@@ -99,7 +101,7 @@ void extendTogether(const GradientTask& task, std::vector<TripletYOLVector>& gra
     }
     extendAll(
         task.meshes, haveValues, task.joints, gradients,
-        [&](size_t i) { task.sources[i]->extend(gradients[i], task.joints.ofMeshes[i].nodes, task.results); },
+        [&](size_t i) { task.sources[i]->extend(gradients[i], task.joints.ofMeshes[i].nodes); },
         [&](const JointRims& rims, TripletYOLVector& slopes) {
             if (task.hasAny(true))
                 extendFromElementsAtRims(rims, task, slopes);

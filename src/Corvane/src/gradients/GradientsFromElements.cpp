@@ -3,12 +3,17 @@
 #include "Corvane/src/gradients/LayerSlopes.h"
 #include "Corvane/src/gradients/SlopesOfCorners.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
 
+#include <tbb/enumerable_thread_specific.h>
+
 #include <algorithm>
+#include <atomic>
+#include <cmath>
 #include <optional>
 
 namespace yol {
@@ -29,17 +34,23 @@ class Corners {
             many_.resize(nodes_.size());
             corners_ = many_.data();
         }
-        TripletD centre;
         for (size_t i = 0; i < nodes_.size(); ++i)
-            centre += corners_[i].offset = TripletD(vertices[nodes_[i]]);
-        centre *= 1.0 / static_cast<double>(nodes_.size());
+            middle_ += corners_[i].offset = TripletD(vertices[nodes_[i]]);
+        middle_ *= 1.0 / static_cast<double>(nodes_.size());
         for (size_t i = 0; i < nodes_.size(); ++i)
-            corners_[i].offset -= centre;
+            corners_[i].offset -= middle_;
     }
     Corners(const Corners&) = delete;
     Corners& operator=(const Corners&) = delete;
 
     Corner& operator[](size_t node) { return corners_[node]; }
+    const TripletD& middle() const { return middle_; }
+    double volume() const { // twelve times
+        double sum = 0;
+        for (size_t i = 0; i < nodes_.size(); ++i)
+            sum += corners_[i].volume;
+        return sum;
+    }
     template <class F>
     void addTo(F sumAt) const {
         for (size_t i = 0; i < nodes_.size(); ++i) {
@@ -51,6 +62,7 @@ class Corners {
 
   private:
     std::span<const int> nodes_;
+    TripletD middle_; // of the nodes
     Corner few_[8];
     std::vector<Corner> many_;
     Corner* corners_ = few_;
@@ -174,8 +186,8 @@ void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& ver
 }
 
 // Moves corners apart that lie in a plane, as they do where a mesh is a single layer: across it nothing changes. False
-// when they lie in a line.
-bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<ValuedCorner<1>> corners) {
+// when they lie in a line: the faces between them are smaller than `least`.
+bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<ValuedCorner<1>> corners, double least) {
     TripletD across;
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
@@ -186,7 +198,7 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
         if (area.length() > across.length())
             across = area;
     }
-    if (across.length() == 0)
+    if (across.length() <= least)
         return false;
     across *= 1 / across.length();
     const std::span<const int> nodes = nodesOf(element);
@@ -249,7 +261,8 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
         volume = faces.volume();
         return std::abs(volume) > flatness * longest * longest * longest && faces.solve(slope);
     };
-    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve())) || areFolded(corners, volume)) {
+    if (!isWhole || (!solve() && !(thicken(element, vertices, corners, flatness * longest * longest) && solve())) ||
+        areFolded(corners, volume)) {
         ValuedCorners<1> known;
         for (size_t i = 0; i < nodes.size(); ++i)
             if (samples[size_t(nodes[i])].weight > 0)
@@ -259,14 +272,18 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
     return slope[0];
 }
 
-// Brings the slopes in elements to their nodes. find(element, take) calls take(slope at) for an element that has one,
-// with a function of the node and the way there from the element's centre.
+bool hasAny(const Shape& element, std::span<const char> marks) {
+    return std::ranges::any_of(nodesOf(element), [&](int node) { return marks[size_t(node)] != 0; });
+}
+
+// Brings the slopes in elements to their nodes, for those that are marked. find(element, take) calls take(slope at) for
+// an element that has one, with a function of the node and the way there from the element's centre.
 template <class F>
-TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
+TripletYOLVector spread(const Geometry& mesh, std::span<const char> marks, JointSums& joints, F find) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        if (undefined.isIn(element))
+        if (!hasAny(element, marks) || undefined.isIn(element))
             return;
         const TripletD first(vertices[size_t(element.getVertex(0))]);
         find(element, [&](auto slopeAt, double share) {
@@ -321,19 +338,46 @@ class ListedValues {
     const NumberedElements elements_;
 };
 
+// Nodes around which the elements don't close a surface, or lie in layers that have slopes of their own.
 template <class Values>
-SharedArray<Sample> sumSamples(const Values& values, const Geometry& mesh) {
+ScratchList<char> markOpenNodes(const Values& values, const Geometry& mesh, const LayerSlopes& layers) {
+    ScratchList<char> marks = makeScratchList(mesh.getVertices().size(), char(0));
+    const auto mark = [&](int node) { std::atomic_ref(marks[size_t(node)]).store(1, std::memory_order_relaxed); };
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    for (const ElementFace& side : mesh.getOuterFaces()) {
+        const Shape element = (*sets[side.set])[side.element];
+        for (const LocalNode corner : element.getFace(side.face))
+            mark(element.getVertex(corner));
+    }
     const UndefinedVertices undefined(mesh);
+    for (const ShapeSet* set : sets)
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const Shape element = (*set)[i]; !isDefined(values[element]) || undefined.isIn(element))
+                    std::ranges::for_each(nodesOf(element), mark);
+        });
+    for (size_t node = 0; node < marks.size() && !layers.empty(); ++node)
+        if (layers.shareAt(int(node)) > 0)
+            marks[node] = 1;
+    return marks;
+}
+
+// Those that the elements around marked nodes need.
+template <class Values>
+SharedArray<Sample> sumSamples(const Values& values, const Geometry& mesh, std::span<const char> marks) {
+    const UndefinedVertices undefined(mesh);
+    const ScratchList<char> isWanted = addNeighbours(mesh, marks);
     return sumAtVertices<Sample>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
-        visitNodes(element, values, mesh.getVertices(), undefined,
-                   [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
+        if (hasAny(element, isWanted))
+            visitNodes(element, values, mesh.getVertices(), undefined,
+                       [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
     });
 }
 
-// The slopes between the samples, which become means.
+// The slopes at marked nodes, between the samples, which become means.
 template <class Values>
-TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, SharedArray<Sample>& samples,
-                            JointSums& joints) {
+TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, std::span<const char> marks,
+                            const LayerSlopes& layers, SharedArray<Sample>& samples, JointSums& joints) {
     parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Sample& sample = samples[i]; sample.weight > 0) {
@@ -341,9 +385,8 @@ TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, SharedAr
                 sample.value /= sample.weight;
             }
     });
-    const LayerSlopes layers(mesh);
     const auto valueOf = [&](const Shape& element) { return values[element]; };
-    return spread(mesh, joints, [&](const Shape& element, auto take) {
+    return spread(mesh, marks, joints, [&](const Shape& element, auto take) {
         if (!isDefined(values[element]))
             return;
         double share = 1;
@@ -357,24 +400,147 @@ TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, SharedAr
     });
 }
 
+// The parts of an element that belong to its nodes: the areas of their sides within the element, which look away from
+// the node. Large meshes spend their time here, so that the compiler lays out every face of every type.
+template <ShapeType type>
+class InnerSides {
+  public:
+    static constexpr const ElementTable& table = shapeTable(type);
+    static constexpr size_t size = table.nodes;
+
+    InnerSides(const int* nodes, const Triplet* vertices) {
+#pragma GCC unroll 8
+        for (size_t i = 0; i < size; ++i)
+            middle += offsets[i] = TripletD(vertices[nodes[i]]);
+        middle *= 1.0 / size;
+#pragma GCC unroll 8
+        for (TripletD& offset : offsets)
+            offset -= middle;
+        addFaces(std::make_index_sequence<table.faces>());
+    }
+
+    TripletD middle; // of the nodes
+    std::array<TripletD, size> offsets, areas{};
+    double volume = 0; // three times
+
+  private:
+    template <size_t... faces>
+    [[gnu::always_inline]] void addFaces(std::index_sequence<faces...>) {
+        (addFace<faces>(), ...);
+    }
+    // An element's own faces and these sides are the whole surface of a part.
+    template <size_t face>
+    [[gnu::always_inline]] void addFace() {
+        constexpr auto& nodes = table.faceNodes[face];
+        const TripletD &a = offsets[nodes[0]], &b = offsets[nodes[1]], &c = offsets[nodes[2]];
+        if constexpr (table.faceSizes[face] == 3) {
+            const TripletD sector = (b - a).cross(c - a) * (1.0 / 6);
+            for (const LocalNode node : {nodes[0], nodes[1], nodes[2]})
+                areas[node] -= sector;
+            volume += a.dot(sector) * 3;
+        } else {
+            const TripletD& d = offsets[nodes[3]];
+            const TripletD middleOfFace = (a + b + c + d) * 0.25, ac = (c - a) * 0.25, bd = d - b;
+            const TripletD half = ac.cross(bd), atA = (middleOfFace - a).cross(bd) * 0.25,
+                           atB = (b - middleOfFace).cross(ac);
+            areas[nodes[0]] -= atA;
+            areas[nodes[1]] -= atB;
+            areas[nodes[2]] -= half - atA;
+            areas[nodes[3]] -= half - atB;
+            volume += middleOfFace.dot(half) * 2;
+        }
+    }
+};
+
+// What an element adds to the surfaces around its nodes.
+template <class Values>
+void addSurfaces(const Shape& element, const Values& values, const TripletYOLVector& vertices,
+                 VertexSums<SurfaceSums>& sums) {
+    const float value = values[element];
+    if (!isDefined(value))
+        return;
+    const std::span<const int> nodes = nodesOf(element);
+    const auto add = [&](const TripletD& middle, double volume, auto offsetOf, auto areaOf) {
+        const TripletD centre = wayToCentre(element, vertices, middle);
+        const double side = volume < 0 ? -1 : 1; // it may be inverted
+        for (size_t i = 0; i < nodes.size(); ++i)
+            sums[nodes[i]].add(areaOf(i) * side, centre - offsetOf(i), value);
+    };
+    const bool isFixed = visitFixedType(element.getType(), [&]<ShapeType type>() {
+        const InnerSides<type> sides(nodes.data(), vertices.data());
+        add(
+            sides.middle, sides.volume, [&](size_t i) { return sides.offsets[i]; },
+            [&](size_t i) { return sides.areas[i]; });
+        return true;
+    });
+    if (isFixed)
+        return;
+    Corners corners(element, vertices.data());
+    for (int f = 0; f < element.getNumFaces(); ++f)
+        addSectors(element.getFace(f), corners, -0.25);
+    add(
+        corners.middle(), corners.volume(), [&](size_t i) { return corners[i].offset; },
+        [&](size_t i) { return corners[i].sum; });
+}
+
+// Completes the slopes, of which those at marked nodes are known.
+template <class Values>
+void findSlopesBySurfaces(const Values& values, const Geometry& mesh, const LayerSlopes& layers,
+                          TripletYOLVector& slopes, JointSums& joints) {
+    const UndefinedVertices undefined(mesh);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<SurfaceSums>& sums) {
+        if (!undefined.isIn(element))
+            addSurfaces(element, values, mesh.getVertices(), sums);
+    };
+    tbb::enumerable_thread_specific<ScratchList<SurfaceSums>> rooms; // of one range after the other
+    const auto makeRoom = [&](size_t begin, size_t end) {
+        ScratchList<SurfaceSums>& room = rooms.local();
+        room.resize(std::max(room.size(), end - begin));
+        return room.data();
+    };
+    joints.surfaces.resize(joints.nodes.size());
+    Triplet* const found = slopes.data();
+    sumAtVertices<SurfaceSums>(mesh, add, makeRoom, [&](size_t begin, size_t end, SurfaceSums* sums) {
+        for (size_t i = begin; i < end && !layers.empty(); ++i)
+            sums[i - begin].share = layers.shareAt(int(i));
+        for (size_t i = begin; i < end; ++i)
+            found[i] = sums[i - begin].findSlope(found[i]);
+        for (auto node = std::ranges::lower_bound(joints.nodes, int(begin));
+             node != joints.nodes.end() && *node < int(end); ++node)
+            joints.surfaces[size_t(node - joints.nodes.begin())] = sums[size_t(*node) - begin];
+    });
+}
+
+template <class Values, class F>
+TripletYOLVector calculate(const Values& values, const Geometry& mesh, JointSums& joints, F completeSamples) {
+    const LayerSlopes layers(mesh);
+    const ScratchList<char> marks = markOpenNodes(values, mesh, layers);
+    TripletYOLVector slopes;
+    {
+        SharedArray<Sample> samples = sumSamples(values, mesh, marks);
+        completeSamples(samples);
+        slopes = findSlopes(values, mesh, marks, layers, samples, joints);
+    }
+    findSlopesBySurfaces(values, mesh, layers, slopes, joints);
+    return slopes;
+}
+
 } // namespace
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
-    SharedArray<Sample> samples = sumSamples(values, mesh);
-    for (size_t i = 0; i < joints.samples.size(); ++i)
-        samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
-    if (!variable.getFaceSetNames().empty())
-        takeBoundaryValues(values, mesh.getVertices(), samples);
-    return findSlopes(values, mesh, samples, joints);
+    return calculate(values, mesh, joints, [&](SharedArray<Sample>& samples) {
+        for (size_t i = 0; i < joints.samples.size(); ++i)
+            samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
+        if (!variable.getFaceSetNames().empty())
+            takeBoundaryValues(values, mesh.getVertices(), samples);
+    });
 }
 
 TripletYOLVector calcScalarGradientElementLS(std::span<const float> values, const Geometry& mesh) {
-    const ListedValues listed(values, mesh);
-    SharedArray<Sample> samples = sumSamples(listed, mesh);
     JointSums none;
-    return findSlopes(listed, mesh, samples, none);
+    return calculate(ListedValues(values, mesh), mesh, none, [](const SharedArray<Sample>&) {});
 }
 
 } // namespace yol

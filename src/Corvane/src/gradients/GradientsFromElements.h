@@ -16,8 +16,9 @@ class Variable;
 // variable, -1 for a scalar. Where the mesh touches others, its part of the sums goes into `joints`.
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results);
-// The slopes between the means of the values around the vertices: exact for linear fields. The samples at joints, if
-// there are any, have the values on all sides.
+// The slopes between the elements around each vertex, as a solver has them: exact for linear fields, and in rows of
+// cells that grow. On the sides of a mesh, those between the means of the values around the vertices tell how the field
+// goes on there. The samples at joints, if there are any, have the values on all sides.
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results, JointSums& joints);
 // The same for one value in each element, in the order of all sets, of a mesh that touches no others.

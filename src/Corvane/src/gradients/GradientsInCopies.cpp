@@ -7,6 +7,9 @@
 #include "Corvane/src/sides/LastUsed.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <cmath>
+#include <numbers>
+
 namespace yol {
 
 // Finding them takes as long as a gradient: the last ones are kept while the meshes stay as they are.
@@ -17,7 +20,7 @@ std::shared_ptr<const SectorCopies> findSectorCopies(const GradientTask& task) {
     for (size_t i = 0; i < task.meshes.size(); ++i)
         revisions.push_back(task.sources[i] && task.sources[i]->isInElementsAlone() ? task.meshes[i]->getRevision()
                                                                                     : 0);
-    if (!GradientJoints::mayTouch(task.results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
+    if (std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
         return nullptr;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<const SectorCopies>>>(task.meshes);
     const auto& copies = known.get({revisions, task.joints.getNodes()}, [&] {
@@ -68,9 +71,10 @@ static bool goesOn(const PeriodicNodes& periodic, const GradientTask& task) {
     constexpr float rounding = 1e-6f, small = 0.01f; // beside what it changes by to the next node
     std::vector<std::optional<SetValues>> atNodes(task.sources.size());
     for (size_t i = 0; i < task.sources.size(); ++i)
-        if (task.sources[i] && task.sources[i]->isInElementsAlone())
-            atNodes[i].emplace(task.sources[i]->evaluated ? *task.sources[i]->scalar : *task.sources[i]->inElements,
-                               VarLocation::Vertex, "All");
+        if (const auto& source = task.sources[i]; source && source->isInElementsAlone())
+            atNodes[i].emplace(source->evaluated ? *source->scalar : *source->inElements, VarLocation::Vertex, "All");
+        else if (source && source->hasValues && !source->inElements && source->component < 0)
+            atNodes[i].emplace(*source->scalar, VarLocation::Vertex, "All");
     size_t count = 0, same = 0;
     for (size_t i = 0; i < periodic.size(); ++i)
         for (const auto& [node, turn] : periodic.getCopies(i)) {
@@ -79,7 +83,8 @@ static bool goesOn(const PeriodicNodes& periodic, const GradientTask& task) {
             if (!next || !own || !other || !own->has(periodic[i].vertex) || !other->has(node.vertex))
                 continue;
             const Triplet value = (*own)[periodic[i].vertex], there = (*other)[node.vertex];
-            const bool turns = task.sources[node.mesh]->inElements->isVector() && !task.sources[node.mesh]->evaluated;
+            const GradientSource& source = *task.sources[node.mesh];
+            const bool turns = source.inElements && source.inElements->isVector() && !source.evaluated;
             const Triplet way = value - (turns ? periodic.getTurns()[turn].value(there) : there);
             ++count;
             same += way.length() <= rounding * value.length() + small * ((*own)[next->vertex] - value).length();
@@ -89,9 +94,43 @@ static bool goesOn(const PeriodicNodes& periodic, const GradientTask& task) {
 
 std::shared_ptr<const PeriodicNodes> findPeriodicNodes(const GradientTask& task) {
     static const auto none = std::make_shared<const PeriodicNodes>();
+    if (!task.joints.getNodes())
+        return none;
     const auto found =
         PeriodicNodes::find({task.meshes.begin(), task.meshes.end()}, task.results, task.joints.getNodes());
     return goesOn(*found, task) ? found : none;
+}
+
+// The flow itself is one of the places around the axis, and not among them.
+static std::vector<Turn> spreadAroundAxis(const Turn& toNext) {
+    constexpr double enough = 4; // they tell as much as all
+    const double all = std::round(2 * std::numbers::pi / toNext.angle()), wanted = std::min(all, enough);
+    std::vector<Turn> copies;
+    Turn turn;
+    for (double step = 1; step < all; ++step) {
+        turn = toNext.after(turn);
+        if (step == std::round(double(copies.size() + 1) * all / wanted))
+            copies.push_back(turn);
+    }
+    return copies;
+}
+
+std::vector<std::vector<Turn>> findCopiesAroundAxis(const GradientTask& task) {
+    const std::vector<const DomainGeometry*> meshes(task.meshes.begin(), task.meshes.end());
+    const auto sectors = ThinSector::find(meshes, task.results);
+    std::vector<std::vector<Turn>> copies(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if ((*sectors)[i])
+            copies[i] = spreadAroundAxis((*sectors)[i]->turnBy(1));
+    if (!task.joints.getNodes())
+        return copies;
+    const auto periodic = PeriodicNodes::find(meshes, task.results, task.joints.getNodes());
+    for (size_t i = 0; i < periodic->size(); ++i)
+        if (std::vector<Turn>& ofMesh = copies[(*periodic)[i].mesh]; ofMesh.empty())
+            for (const auto& [node, turn] : periodic->getCopies(i))
+                if (ofMesh.empty() && periodic->leadsOverSide(turn) && periodic->getTurns().closesCircle(turn))
+                    ofMesh = spreadAroundAxis(periodic->getTurns()[turn]);
+    return copies;
 }
 
 // Null when there are no periodic sides.

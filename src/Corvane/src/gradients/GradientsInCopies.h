@@ -14,6 +14,9 @@ std::shared_ptr<const SectorCopies> findSectorCopies(const GradientTask& task);
 void calculateWithCopies(const SectorCopies& copies, const GradientTask& task,
                          std::vector<TripletYOLVector>& gradients);
 
+// For each domain that repeats all around an axis, how some of its copies lie: spread evenly, with itself.
+std::vector<std::vector<Turn>> findCopiesAroundAxis(const GradientTask& task);
+
 // None where the values don't go on.
 std::shared_ptr<const PeriodicNodes> findPeriodicNodes(const GradientTask& task);
 // The gradients at periodic sides, and around the axis where these meet.

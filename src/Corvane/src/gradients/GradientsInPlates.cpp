@@ -80,7 +80,7 @@ static void warnOfSingleCells(const GradientTask& task, const std::vector<std::s
 
 void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gradients) {
     const auto mayHavePlate = [](const auto& source) { return source && source->isInElementsAlone(); };
-    if (!GradientJoints::mayTouch(task.results) || std::ranges::none_of(task.sources, mayHavePlate))
+    if (std::ranges::none_of(task.sources, mayHavePlate))
         return;
     const Plates& found = getPlates(task);
     std::vector<std::string> single;

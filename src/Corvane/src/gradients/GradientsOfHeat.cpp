@@ -22,20 +22,10 @@ static std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) 
     std::map<std::string, std::vector<int>> found;
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
     for (const auto& [path, info] : results.getBoundaryInfoMap())
-        if (const auto boundary = boundaries.find(path); info.type == "SYMMETRY" && boundary != boundaries.end())
+        if (const auto boundary = boundaries.find(path); info.isMirror() && boundary != boundaries.end())
             for (const auto& [domain, faceSets] : boundary->second.faceSets)
                 found[domain].insert(found[domain].end(), faceSets.begin(), faceSets.end());
     return found;
-}
-
-// Along each axis; empty where the results don't tell it in the elements.
-static std::function<Triplet(const Shape&)> readConductivity(const DomainGeometry& mesh) {
-    const ConductivityOfDomain conductivity(mesh);
-    if (!conductivity.isKnown())
-        return {};
-    return [conductivity](const Shape& element) {
-        return conductivity.has(element) ? conductivity.getAlongAxes(element) : Triplet::undefined();
-    };
 }
 
 static TemperatureInCells::Storage readStorage(const DomainGeometry& mesh, bool isConductivityKnown,
@@ -89,7 +79,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
         fields[i] = {task.sources[i]->readElements(), {}, &gradients.atVertices[i]};
         if (domains[i].isSolid) {
             if (isTemperature)
-                fields[i].conductivityIn = readConductivity(*task.meshes[i]);
+                fields[i].conductivityIn = ConductivityOfDomain::readAlongAxes(*task.meshes[i]);
             fields[i].stored = readStorage(*task.meshes[i], fields[i].conductivityIn != nullptr, task);
         }
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
@@ -141,7 +131,7 @@ void warnOfUntoldHeat(const GradientTask& task, const Gradients& gradients) {
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
-    if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
+    if (!SharedNodes::isTemperature(task.variable, task.results))
         return;
     std::vector<TemperatureAtNodes> solids(task.meshes.size());
     std::map<std::string, std::vector<int>> closed = findSymmetry(task.results);
@@ -211,7 +201,7 @@ void joinFlows(const GradientTask& task, Gradients& gradients) {
     gradients.inCells.resize(task.meshes.size());
     for (const auto& [i, other] : pairs)
         if (task.sources[i] && task.sources[i]->hasValues && task.sources[i]->inElements && !flows[i].mesh)
-            if (const auto alongAxes = readConductivity(*task.meshes[i])) // the same in a fluid
+            if (const auto alongAxes = ConductivityOfDomain::readAlongAxes(*task.meshes[i])) // the same in a fluid
                 flows[i] = {task.meshes[i],
                             task.sources[i]->readElements(),
                             [alongAxes](const Shape& cell) { return alongAxes(cell)[0]; },

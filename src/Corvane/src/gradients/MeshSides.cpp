@@ -193,6 +193,11 @@ struct Moments {
         second += depth * depth;
         third += depth * depth * depth;
     }
+    // Half the square of the depth has it for its slope.
+    double depthOfSlope() const {
+        const double spread = second - first * first / count;
+        return spread > 0 ? (third - first * second / count) / (2 * spread) : first / count;
+    }
 };
 
 // How deep the places lie for which slopes at the nodes stand.
@@ -249,6 +254,12 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
             if (const float distance = (vertices[size_t(node)] - centre).length(); distance > 0)
                 slopes[numberOf(node)].add(depth, 1 / double(distance));
     }
+    for (size_t node = 0; node < near.numbers.size() && values != MeshSides::Values::atVertices; ++node)
+        if (near.numbers[node] >= 0 && depths[node] > 0) { // all around it the elements tell the slope
+            Mean& slope = slopes[size_t(near.numbers[node])];
+            slope = {};
+            slope.add(samples[size_t(near.numbers[node])].depthOfSlope(), 1);
+        }
     return slopes;
 }
 
@@ -333,7 +344,8 @@ std::vector<double> findSlopeDepths(const NarrowGaps::Column& column, const Trip
         Mean mean;
         for (size_t i = node > 0 ? node - 1 : 0; i < std::min(node + 1, layers); ++i)
             mean.add(ofElements[i], values == MeshSides::Values::atVertices ? depths[i + 1] - depths[i] : 1);
-        ofNodes.push_back(mean.get());
+        const bool isWithin = values != MeshSides::Values::atVertices && node > 0 && node < layers;
+        ofNodes.push_back(isWithin ? samples[node].depthOfSlope() : mean.get());
     }
     return ofNodes;
 }

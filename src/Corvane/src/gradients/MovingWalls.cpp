@@ -39,12 +39,12 @@ void MovingWalls::findWalls() {
 }
 
 MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
-                         TROVDIImp& results, Wholes& wholes)
+                         const std::vector<Turn>& copies, TROVDIImp& results, Wholes& wholes)
     : mesh_(mesh), name_(velocity.getName()), viscosity_(viscosity ? viscosity->getName() : ""), results_(results),
       wholes_(wholes), eddies_(mesh, results), inCells_(velocity, viscosity, eddies_, mesh) {
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
-        walls_, [&] { return RowsAtWall::find(mesh, walls_); });
+        walls_, [&] { return RowsAtWall::find(mesh, walls_, copies); });
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
     if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));

@@ -23,9 +23,9 @@ class MovingWalls {
     };
 
     // Ask for motions once those of all meshes are there: they tell them together.
-    // `viscosity`: in the cells, of the same flow; null where the results don't tell it.
+    // `viscosity`: in the cells, of the same flow; null where the results don't tell it. `copies`: see RowsAtWall.
     MovingWalls(const DomainGeometry& mesh, const VectorVariable& velocity, const Variable* viscosity,
-                TROVDIImp& results, Wholes& wholes);
+                const std::vector<Turn>& copies, TROVDIImp& results, Wholes& wholes);
     MovingWalls(const MovingWalls&) = delete;
     MovingWalls& operator=(const MovingWalls&) = delete;
 

@@ -35,9 +35,9 @@ class Stretched {
             const size_t axis = axes_[k];
             if (!(c[axis][axis] > small))
                 break; // all others in one place
-            // The centres in a mesh of a single layer lie in a plane far from its nodes. Unless that lies along the
-            // axes, those of long cells are rounded by more than their corners.
-            if (k == 2 && c[axis][axis] < thin * thin * way[axis] * way[axis])
+            // The centres in a mesh of a single layer lie in a plane far from its nodes, and those in a column in a
+            // line. Unless that lies along the axes, those of long cells are rounded by more than their corners.
+            if (k > 0 && c[axis][axis] < thin * thin * way.dot(way))
                 break;
             widths_[k] = std::sqrt(c[axis][axis]);
             for (size_t i = k; i < 3; ++i)
@@ -57,6 +57,8 @@ class Stretched {
         }
         return stretched;
     }
+    // Of the point, or of what lies straight below it where the places don't lie all around.
+    TripletD ofPoint() const { return from(mean_ - keepSpanned(mean_)); }
     TripletD slopeFrom(const TripletD& slope) const {
         TripletD here;
         for (size_t k = count_; k-- > 0;)
@@ -223,7 +225,7 @@ Quadratic fit(std::span<const ValueAt> places, std::span<const std::array<double
     const double* const ofBends = &right[free];
     const double xy = half * ofBends[3], yz = half * ofBends[4], xz = half * ofBends[5];
     const TripletD changes[] = {{ofBends[0], xy, xz}, {xy, ofBends[1], yz}, {xz, yz, ofBends[2]}};
-    const TripletD centre = stretched.from({});
+    const TripletD centre = stretched.ofPoint();
     Quadratic field;
     const std::array<double, quadratic> here = bendsAt(centre);
     field.value = std::inner_product(here.begin(), here.end(), ofBends,

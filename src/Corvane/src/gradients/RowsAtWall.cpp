@@ -37,6 +37,7 @@ using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 struct OnWall {
     TripletD place, inwards;
     double area;
+    std::span<const Turn> copies; // of the wall, around an axis
     TripletD velocity{}, bySolver{};
     TripletD byViscosity{}; // its part in the latter, where it changes
     OtherCells changes{};   // of that velocity with each further cell
@@ -149,13 +150,19 @@ void goOnByLaw(std::span<const TripletD> velocities, std::span<const double> dep
     end.isByLaw = true;
 }
 
+void addWithCopies(const MovingPoint& point, std::span<const Turn> copies, std::vector<MovingPoint>& points) {
+    points.push_back(point);
+    for (const Turn& turn : copies)
+        points.push_back({turn.place(point.place), turn.direction(point.area), turn.direction(point.velocity)});
+}
+
 // Nothing passes a wall: so what cells seem to have across it tells only how one moves against its own face.
 template <class F>
 RigidMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
     constexpr double along = 100;    // beside that
     std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
-        points.push_back({end.place, end.inwards * end.weight, velocityOf(end)});
+        addWithCopies({end.place, end.inwards * end.weight, velocityOf(end)}, end.copies, points);
     return RigidMotion(points, along);
 }
 
@@ -287,7 +294,8 @@ static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::
     return found;
 }
 
-std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls,
+                                         const std::vector<Turn>& copies) {
     constexpr size_t most = 1000; // faces of a wall tell as much as all
     const ScratchList<int> wallsAtNodes = findWallsAtNodes(mesh, walls);
     std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
@@ -304,7 +312,7 @@ std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::
     for (size_t layer = 2; layer < longest; ++layer)
         isWanted = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
-    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh));
+    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh, copies));
     for (size_t i = 0; i < walls.size(); ++i) {
         found[i].rows_.resize(places[i].size());
         parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
@@ -385,7 +393,7 @@ TripletD RowsAtWall::findSpinBeside(const FlowReader& flowIn) const {
             const Cell& first = row.cells.front();
             if (const TripletD velocity = flowIn(elements_[first.number], first.place, first.depth).velocity;
                 !std::isnan(velocity.length()))
-                points.push_back({first.place, TripletD(row.area, 0, 0), velocity});
+                addWithCopies({first.place, TripletD(row.area, 0, 0), velocity}, copies_, points);
         }
     return RigidMotion(points).getSpin();
 }
@@ -420,7 +428,7 @@ std::vector<OnWall> RowsAtWall::findEnds(const FlowReader& flowIn) const {
         FlowInRow& flow = flows[i];
         if (flow.size == 0 || !(flow.depths[0] > 0))
             continue;
-        OnWall& end = ends.emplace_back(OnWall{rows_[i].end, rows_[i].inwards, rows_[i].area});
+        OnWall& end = ends.emplace_back(OnWall{rows_[i].end, rows_[i].inwards, rows_[i].area, copies_});
         end.isInEdge = rows_[i].isInEdge;
         if (flow.isTurbulent() && law.holds())
             goOnByLaw(flow.getVelocities(), flow.getDepths(), flow.byDensity, end);

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/RigidMotion.h"
+#include "Corvane/src/sides/Turn.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
 
@@ -32,8 +33,10 @@ struct FlowInCells {
 // wall tells whether the flow sticks to it.
 class RowsAtWall {
   public:
-    // `walls`: the face sets of each.
-    static std::vector<RowsAtWall> find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls);
+    // `walls`: the face sets of each. `copies`: how others of the mesh lie around an axis. In a narrow sector a wall
+    // that turns looks like one that glides, but all around it doesn't.
+    static std::vector<RowsAtWall> find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls,
+                                        const std::vector<Turn>& copies);
 
     struct Contact {
         bool sticks = false; // to a wall at rest, as far as the cells can tell
@@ -114,7 +117,7 @@ class RowsAtWall {
         std::vector<Cell> cells{};
     };
     struct FlowInRow;
-    explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
+    RowsAtWall(const DomainGeometry& mesh, const std::vector<Turn>& copies) : elements_(mesh), copies_(copies) {}
     TripletD findSpinBeside(const FlowReader& flowIn) const;
     FlowInRow read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const;
     std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
@@ -125,6 +128,7 @@ class RowsAtWall {
                                     const ElementsAround& around, const TripletD& start, TripletD& way);
 
     NumberedElements elements_;
+    std::vector<Turn> copies_;
     std::vector<Row> rows_;
 };
 

@@ -91,7 +91,7 @@ SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const
     // large beside what the slopes change by within a thin layer.
     if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined()) {
         // They are means along the layer, too: the more so, the more cells they come from.
-        const double share = (values_ == Values::atVertices ? 0.7 : 1.1) / static_cast<double>(next.inner.count);
+        const double share = (values_ == Values::atVertices ? 0.7 : 0.36) / static_cast<double>(next.inner.count);
         TripletD expected = field.slopeAt(wayToNode(size_t(next.anchor)));
         for (const uint32_t node : next.layers.isBent() ? next.inner : List{})
             expected += field.changeAlong(wayToNode(node)) * share;

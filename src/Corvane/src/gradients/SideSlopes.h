@@ -25,6 +25,7 @@ class SideSlopes {
         uint32_t element;
         TripletD place;
         float value;
+        int side; // of the element
     };
 
     // `joints`: nodes where the mesh goes on in another.

@@ -16,7 +16,7 @@ SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
         for (const auto& [path, faceSets] : geometries.at(boundary).faceSets) {
             if (path != domain)
                 continue;
-            if (results.getBoundaryInfoMap().at(boundary).type == "SYMMETRY")
+            if (results.getBoundaryInfoMap().at(boundary).isMirror())
                 found.closed.insert(found.closed.end(), faceSets.begin(), faceSets.end());
             else
                 others.insert(faceSets.begin(), faceSets.end());

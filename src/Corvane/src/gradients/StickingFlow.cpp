@@ -253,7 +253,8 @@ std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& v
     MovingWalls::Wholes wholes;
     std::deque<MovingWalls> walls;
     for (const VelocityInCells& velocity : velocities)
-        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, results, wholes);
+        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, velocity.copies, results,
+                           wholes);
     std::vector<TripletYOLVector> onFaces;
     for (size_t i = 0; i < walls.size(); ++i) {
         onFaces.push_back(correctSlopes(velocities[i], walls[i]));

@@ -17,6 +17,7 @@ struct VelocityInCells {
     const ScalarVariable* viscosity; // in the cells; null where the results don't tell it
     ValueInElement inCells;          // of that
     TripletYOLVector& slopes;        // of that, at the nodes, as the cells tell them
+    std::vector<Turn> copies{};      // how some of the domain's copies lie around an axis, where it has these
 };
 
 // Corrects the slopes at walls to which the flow sticks: there they lead from the wall's own speed to the velocity in

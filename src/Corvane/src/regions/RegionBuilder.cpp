@@ -127,6 +127,23 @@ PartedSides findPartedSides(const TROVDIImp& results, const DomainGeometry& mesh
                : PartedSides::OfSheets;
 }
 
+// The way to the values that face-based results have on a boundary, and to those that are made there: see OuterFaces.
+class OwnFaces : public FaceToFaceInterpolant {
+  public:
+    using FaceToFaceInterpolant::FaceToFaceInterpolant;
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<OwnFaces>(*this); }
+    void addPlace(const OuterFaces::Face& place) { places_.push_back(place); } // in the order of the faces
+
+  private:
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override {
+        memory = OuterFaces::readValues(variable, places_.size(), [&](size_t i) { return places_[i]; });
+        return memory.empty() ? FaceToFaceInterpolant::findSource(variable, type, memory)
+                              : Source{memory.data(), variable.isVector() ? 3u : 1u, places_.size()};
+    }
+
+    std::vector<OuterFaces::Face> places_;
+};
+
 // Puts a region together, its faces first.
 class RegionMesh {
   public:
@@ -139,7 +156,7 @@ class RegionMesh {
     void addElementSets(const std::vector<int>& numbers);
     void addElements(const std::map<int, std::set<int>>& elements);
     GeometryAutoPtr finish(PartedSides parted);
-    std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
+    std::unique_ptr<OwnFaces> makeFaceInterpolant() const;
     // Null when some faces lie between two elements.
     std::unique_ptr<ElementsBesideBoundary> findElementsBehind(bool isJoint) const;
 
@@ -300,14 +317,16 @@ GeometryAutoPtr RegionMesh::finish(PartedSides parted) {
     return region;
 }
 
-// The way to the values that face-based results have on a boundary.
-std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
-    auto interpolant = std::make_unique<FaceToFaceInterpolant>(mesh_.getName(), region_);
+std::unique_ptr<OwnFaces> RegionMesh::makeFaceInterpolant() const {
+    const std::vector<int> before = countElements();
+    auto interpolant = std::make_unique<OwnFaces>(mesh_.getName(), region_);
     for (size_t i = 0; i < origins_.size(); ++i) {
         const std::string name = faceSetName(region_, FaceLists::names[i]);
         interpolant->reserve({name}, {static_cast<int>(origins_[i].size())});
-        for (const auto& [set, element, face] : origins_[i])
+        for (const auto& [set, element, face] : origins_[i]) {
             interpolant->pushFace(name, set, element, face);
+            interpolant->addPlace({uint32_t(before[size_t(set)] + element), face});
+        }
     }
     return interpolant;
 }

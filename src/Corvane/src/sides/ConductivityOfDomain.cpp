@@ -53,4 +53,13 @@ ConductivityOfDomain::ConductivityOfDomain(const DomainGeometry& mesh) {
         alongAxes_.emplace_back(*alongAxis, mesh);
 }
 
+std::function<Triplet(const Shape&)> ConductivityOfDomain::readAlongAxes(const DomainGeometry& mesh) {
+    const ConductivityOfDomain conductivity(mesh);
+    if (!conductivity.isKnown())
+        return {};
+    return [conductivity](const Shape& element) {
+        return conductivity.has(element) ? conductivity.getAlongAxes(element) : Triplet::undefined();
+    };
+}
+
 } // namespace yol

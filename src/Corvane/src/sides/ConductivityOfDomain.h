@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/ElementValues.h"
 
+#include <functional>
+
 namespace yol {
 
 // How well a domain conducts heat, as its file tells it in the elements: alike in all directions, by one
@@ -16,6 +18,9 @@ class ConductivityOfDomain {
     // In the order X, Y, Z; all the same one, or null where the file has none.
     static std::array<const Variable*, 3> findVariables(const std::string& domain);
     static std::array<const FloatYOLVector*, 3> findAtNodes(const std::string& domain); // the same there
+
+    // Along each axis; empty where the results don't tell it in the elements.
+    static std::function<Triplet(const Shape&)> readAlongAxes(const DomainGeometry& mesh);
 
     bool isKnown() const { return !alongAxes_.empty(); }
     bool isAlike() const { return alongAxes_.size() == 1; } // in all directions

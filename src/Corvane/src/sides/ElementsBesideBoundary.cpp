@@ -31,10 +31,11 @@ namespace yol {
 Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable, VarType type,
                                                        std::vector<float>& memory) const {
     const size_t components = variable.isVector() ? 3 : 1;
-    if (const SetValues onFaces(variable, VarLocation::Face, OuterFaces::setName); onFaces.size() > 0) {
-        readFaces(variable, onFaces, memory);
+    memory = OuterFaces::readValues(variable, size(), [&](size_t i) {
+        return OuterFaces::Face{uint32_t(getElements()[i]), getPlaces()[i].side};
+    });
+    if (!memory.empty())
         return {memory.data(), components, size()};
-    }
     std::vector<float> none;
     const Source behind = ElementsBehindFaces::findSource(variable, type, none);
     if (behind.size == 0)
@@ -43,20 +44,6 @@ Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable,
     ElementsBehindFaces::gather({behind}, int(components), memory.data());
     bringToFaces(variable, type, memory);
     return {memory.data(), components, size()};
-}
-
-void ElementsBesideBoundary::readFaces(const Variable& variable, const SetValues& onFaces,
-                                       std::vector<float>& values) const {
-    const size_t components = variable.isVector() ? 3 : 1;
-    values.assign(size() * components, UNDEFINED);
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    const OuterFaces& faces = OuterFaces::of(*mesh);
-    parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            if (const size_t face = faces.find({uint32_t(getElements()[i]), getPlaces()[i].side}); onFaces.has(face))
-                for (size_t c = 0; c < components; ++c)
-                    values[i * components + c] = onFaces[face][c];
-    });
 }
 
 void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int components, float* out) const {

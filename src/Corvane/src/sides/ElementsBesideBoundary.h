@@ -11,7 +11,6 @@
 namespace yol {
 
 class DomainGeometry;
-class SetValues;
 class SharedNodes;
 class TROVDIImp;
 
@@ -77,7 +76,6 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     // With what a fluid comes in, where the solver was told that: the cells have it as it has met others there. For
     // each face, undefined elsewhere and where it leaves; empty where nothing is given.
     std::vector<float> findGiven(const Variable& variable, const Surface& surface) const;
-    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                         const std::vector<float>& values) const;

@@ -2,7 +2,9 @@
 
 #include "yol/DataHandling/Triplet.h"
 
+#include <array>
 #include <cmath>
+#include <utility>
 
 namespace yol {
 
@@ -30,17 +32,35 @@ struct LinearFit {
     double determinant() const {
         return xx * (yy * zz - yz * yz) + xy * (xz * yz - xy * zz) + xz * (xy * yz - xz * yy);
     }
-    // False when the points don't span the space.
+    // False when the points don't span the space. Takes the widest extent first: where they lie in a row, rounding
+    // would else hide what holds the gradient across it.
     bool solve(TripletD& gradient, double flatness = 1e-12) const {
-        const double a = yy * zz - yz * yz, b = xz * yz - xy * zz, c = xy * yz - xz * yy;
-        const double determinant = xx * a + xy * b + xz * c, size = xx + yy + zz;
+        std::array<TripletD, 3> rows{TripletD(xx, xy, xz), TripletD(xy, yy, yz), TripletD(xz, yz, zz)};
+        std::array<size_t, 3> axes{0, 1, 2};
+        TripletD left = right;
+        double determinant = 1;
+        for (size_t k = 0; k < 3; ++k) {
+            for (size_t i = k + 1; i < 3; ++i)
+                if (rows[axes[i]][axes[i]] > rows[axes[k]][axes[k]])
+                    std::swap(axes[i], axes[k]);
+            const size_t axis = axes[k];
+            determinant *= rows[axis][axis];
+            for (size_t i = k + 1; i < 3; ++i) {
+                const double part = rows[axes[i]][axis] / rows[axis][axis];
+                rows[axes[i]] -= rows[axis] * part;
+                left[axes[i]] -= left[axis] * part;
+            }
+        }
+        const double size = xx + yy + zz;
         if (!(std::abs(determinant) > flatness * size * size * size))
             return false;
-        const double d = xx * zz - xz * xz, e = xy * xz - xx * yz, f = xx * yy - xy * xy;
-        gradient =
-            TripletD(a * right.x() + b * right.y() + c * right.z(), b * right.x() + d * right.y() + e * right.z(),
-                     c * right.x() + e * right.y() + f * right.z()) *
-            (1 / determinant);
+        for (size_t k = 3; k-- > 0;) {
+            const size_t axis = axes[k];
+            for (size_t i = k + 1; i < 3; ++i)
+                left[axis] -= rows[axis][axes[i]] * left[axes[i]];
+            left[axis] /= rows[axis][axis];
+        }
+        gradient = left;
         return true;
     }
 };

@@ -34,12 +34,6 @@ const DomainGeometry* findMesh(const std::string& domain) {
     return isCopy ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
 }
 
-// Null for other results, too.
-const DomainGeometry* findMeshWithJoints(const std::string& domain) {
-    const TROVDIImp* const results = OpenCases::getDI(domain, "");
-    return results && isCgns(*results) ? findMesh(domain) : nullptr;
-}
-
 std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Sides& sides) {
     TROVDIImp* const results = OpenCases::getDI(domain, "");
     const DomainGeometry* const mesh = results ? findMesh(domain) : nullptr;
@@ -97,7 +91,7 @@ std::vector<int> findBeyond(const Geometry& mesh, const Sides& sides) {
 // Of a gas over a liquid or beside a bed, the gas; and the flow outside a bed where that inside is told between the
 // grains. Another timestep may tell more, as the first one is often at rest.
 bool isShownFirst(const std::string& domain, const std::string& other) {
-    if (!findMeshWithJoints(domain))
+    if (!findMesh(domain))
         return false;
     TROVDIImp& results = *OpenCases::getShownResults(domain);
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);

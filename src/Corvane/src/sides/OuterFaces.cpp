@@ -3,6 +3,8 @@
 #include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/NumberedElements.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -42,6 +44,23 @@ TripletYOLVector OuterFaces::findMeans(const DomainGeometry& mesh, const Triplet
         }
     });
     return means;
+}
+
+std::vector<float> OuterFaces::readValues(const Variable& variable, size_t count,
+                                          const std::function<Face(size_t)>& faceAt) {
+    const SetValues onFaces(variable, VarLocation::Face, setName);
+    if (onFaces.size() == 0)
+        return {};
+    const size_t components = variable.isVector() ? 3 : 1;
+    std::vector<float> values(count * components, UNDEFINED);
+    const OuterFaces& faces = of(*DataStorage::instance()->getDomainGeometry(variable.getDomain()));
+    parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const size_t face = faces.find(faceAt(i)); onFaces.has(face))
+                for (size_t c = 0; c < components; ++c)
+                    values[i * components + c] = onFaces[face][c];
+    });
+    return values;
 }
 
 Triplet OuterFaces::findArea(const DomainGeometry& mesh, const Shape& element, int side) {

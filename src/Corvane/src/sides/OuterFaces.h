@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
+#include <functional>
+
 namespace yol {
 
 // The outer faces of a mesh. A variable may have a value on each of them, besides those at the vertices: boundaries
@@ -21,6 +23,10 @@ class OuterFaces {
     };
     static const OuterFaces& of(const DomainGeometry& mesh); // found when first asked for
     static TripletYOLVector findMeans(const DomainGeometry& mesh, const TripletYOLVector& atVertices);
+
+    // What a variable has on some of them, one number for each or x y z. Empty where it has no such list.
+    static std::vector<float> readValues(const Variable& variable, size_t count,
+                                         const std::function<Face(size_t)>& faceAt);
 
     static Triplet findArea(const DomainGeometry& mesh, const Shape& element, int side); // outwards
 

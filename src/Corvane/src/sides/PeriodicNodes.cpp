@@ -5,7 +5,6 @@
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/ThinSector.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -431,7 +430,7 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::find(const std::vector<const
 std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const DomainGeometry*>& meshes,
                                                          TROVDIImp& results, const SharedNodes& shared) {
     auto made = std::make_shared<PeriodicNodes>();
-    if (!isCgns(results) || std::ranges::none_of(results.getPeriodicInfo(), &trovdi::DIDomainInterfaceInfo::isPeriodic))
+    if (std::ranges::none_of(results.getPeriodicInfo(), &trovdi::DIDomainInterfaceInfo::isPeriodic))
         return made;
     const std::vector<Joint> joints = findJoints(meshes, results);
     if (joints.empty())

@@ -498,7 +498,7 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
 
 // Both of its planes lie beside the same cells, half a sector away.
 void ScatterToNode::turnWithinThinSectors() {
-    if (!isCgns(results_) || !domains_.begin()->second.variable->isVector() || isSpread(getName()))
+    if (!domains_.begin()->second.variable->isVector() || isSpread(getName()))
         return;
     const auto sectors = ThinSector::find(getMeshes(), results_);
     size_t number = 0;

@@ -96,8 +96,8 @@ class Walls {
 class Materials {
   public:
     Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-              const SharedNodes::Apart& apart, const SharedNodes::Apart& unlike)
-        : apart_(apart), unlike_(unlike) {
+              const SharedNodes::Apart& apart, const SharedNodes::Apart& unlike, const SharedNodes::Apart& pieces)
+        : apart_(apart), unlike_(unlike), pieces_(pieces) {
         for (const auto& [domain, material] : joints.solids)
             if (const auto number = numbers.find(domain); number != numbers.end())
                 solids_.emplace(number->second, material);
@@ -113,11 +113,14 @@ class Materials {
         if (first == solids_.end() || second == solids_.end())
             return Common::heat;
         const bool isOneFamily = !first->second.empty() && first->second == second->second;
-        return isOneFamily && !std::ranges::binary_search(unlike_, std::pair(a, b)) ? Common::slopes : Common::values;
+        return (isOneFamily && !std::ranges::binary_search(unlike_, std::pair(a, b))) ||
+                       std::ranges::binary_search(pieces_, std::pair(a, b))
+                   ? Common::slopes
+                   : Common::values;
     }
 
   private:
-    const SharedNodes::Apart &apart_, &unlike_;
+    const SharedNodes::Apart &apart_, &unlike_, &pieces_;
     std::map<uint32_t, std::string> solids_;
 };
 
@@ -458,13 +461,13 @@ bool eraseBetween(SharedNodes::Found& found, F areApart) {
 }
 
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
-                const SharedNodes::Apart& unlike) {
+                const SharedNodes::Apart& unlike, const SharedNodes::Apart& pieces) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
-    const Materials materials(joints, numbers, apart, unlike);
+    const Materials materials(joints, numbers, apart, unlike, pieces);
     const Touching touching = findTouching(joints, numbers, meshes, walls, results);
     const std::vector<Pair>& pairs = touching.pairs;
     std::ranges::move(findUnlistedSides(meshes, touching.lone), std::back_inserter(joints.sides));
@@ -529,11 +532,11 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         common == Common::places || variable.empty() ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
     Apart allUnlike;
     std::ranges::merge(unlike.touching, unlike.solids, std::back_inserter(allUnlike));
-    using Key = std::tuple<std::vector<uint64_t>, Apart, Apart>;
+    using Key = std::tuple<std::vector<uint64_t>, Apart, Apart, Apart>;
     auto& known = getKept<LastUsed<Key, Kinds, 4>>(meshes);
     const Apart& allApart = apart.empty() ? unlike.withJump : apart; // the temperatures of flows don't jump
-    const Kinds& kinds = known.get({getRevisions(meshes), allApart, allUnlike},
-                                   [&] { return findKinds(meshes, results, allApart, allUnlike); });
+    const Kinds& kinds = known.get({getRevisions(meshes), allApart, allUnlike, unlike.pieces},
+                                   [&] { return findKinds(meshes, results, allApart, allUnlike, unlike.pieces); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable, meshes.front()->getName()) ? inOneFrame
                                                                                                          : inAll;

@@ -452,6 +452,24 @@ std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
     return samples.empty() ? std::nullopt : std::optional(passes(samples));
 }
 
+bool SidesOfJoints::hasWall(uint32_t mesh, uint32_t otherMesh) {
+    constexpr double faint = 1e-4; // a shock that is weak, but still one, has a hundred times as much
+    const std::vector<Sample> pressures = findInMiddles("Pressure", mesh, otherMesh),
+                              densities = findInMiddles(density, mesh, otherMesh),
+                              velocities = findInMiddles(velocity, mesh, otherMesh);
+    if (densities.size() != pressures.size() || velocities.size() != pressures.size())
+        return false;
+    double held = 0, ofFlow = 0; // forces
+    for (size_t i = 0; i < pressures.size(); ++i) {
+        const TripletD& area = pressures[i].area;
+        held += std::abs(pressures[i].other.x() - pressures[i].own.x()) * area.length();
+        for (const auto& [ofDensity, speed] :
+             {std::pair(densities[i].own, velocities[i].own), {densities[i].other, velocities[i].other}})
+            ofFlow += ofDensity.x() * std::pow(speed.dot(area), 2) / std::max(area.length(), DBL_MIN);
+    }
+    return ofFlow < faint * held;
+}
+
 bool SidesOfJoints::hasLess(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     const Values& values = read(variable, mesh);
     const bool isVector = values.variable && values.variable->isVector();

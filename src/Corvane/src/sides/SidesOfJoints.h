@@ -51,6 +51,8 @@ class SidesOfJoints {
     bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
     std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
+    // Whether the pressure jumps by far more than what flows through can hold, as it does beside a shut valve.
+    bool hasWall(uint32_t mesh, uint32_t otherMesh);
     // Whether there is less of a variable, or of what passes the joint, than on the side of the other mesh.
     bool hasLess(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.

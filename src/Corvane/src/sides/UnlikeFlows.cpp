@@ -113,7 +113,8 @@ struct Compared {
     Pairs passed;     // of the conductors
     Pairs others;
     Pairs solids;                       // of one family, though not of one material
-    Pairs pieces;                       // the others of one family
+    Pairs pieces;                       // the others of one family, or of none
+    Pairs unnamed;                      // the latter of these
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -122,17 +123,32 @@ struct Compared {
     std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
 };
 
-Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
+// Those of one family. Others are compared where their elements tell how they conduct, and enough of them lie behind
+// each other to show a resistance or a heater between the two.
+void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& sides, Compared& compared) {
     const std::map<std::string, std::string> families = results.getJoints().solids;
-    const auto familyOf = [&](uint32_t mesh) {
-        const auto solid = families.find(meshes[mesh]->getName());
-        return solid == families.end() ? "" : solid->second;
+    const std::vector<std::string> conductivities = ConductivityOfDomain::findNames(results);
+    const auto isConductivityTold = [&](uint32_t mesh) {
+        return std::ranges::any_of(conductivities, [&](const std::string& name) {
+            return includes(static_cast<VarLocation>(results.getVariableLocationFlags(name)), VarLocation::Element) &&
+                   results.hasVariable(name, meshes[mesh]->getName());
+        });
     };
-    Pairs pairs = sides.listTouching();
-    std::erase_if(pairs, [&](const auto& pair) {
-        return familyOf(pair.first).empty() || familyOf(pair.first) != familyOf(pair.second);
-    });
-    return pairs;
+    for (const auto& [a, b] : sides.listTouching()) {
+        const auto one = families.find(meshes[a]->getName()), other = families.find(meshes[b]->getName());
+        if (one == families.end() || other == families.end() || one->second != other->second)
+            continue;
+        const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
+        const bool isUnnamed = one->second.empty();
+        // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
+        const bool areUnlike = std::ranges::any_of(conductivities, jumps) || sides.turns(temperature, a, b);
+        if (isUnnamed && (areUnlike || !isConductivityTold(a) || !isConductivityTold(b) || jumps(density) ||
+                          sides.findSlopes(temperature, a, b).empty()))
+            continue;
+        add(a, b, areUnlike ? compared.solids : compared.pieces);
+        if (isUnnamed)
+            add(a, b, compared.unnamed);
+    }
 }
 
 std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
@@ -158,14 +174,7 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
         else if (!isHeavier)
             add(a, b, compared->others);
     }
-    for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides)) {
-        const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
-        // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
-        if (std::ranges::any_of(conductivities, jumps) || sides.turns(temperature, a, b))
-            add(a, b, compared->solids);
-        else
-            add(a, b, compared->pieces);
-    }
+    compareSolids(meshes, results, sides, *compared);
     return compared;
 }
 
@@ -301,11 +310,16 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
-    UnlikeFlows unlike{
-        {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {})};
+    UnlikeFlows unlike{{},
+                       unite(compared->fluids, compared->conductors),
+                       unite(compared->passed, {}),
+                       unite(compared->solids, {}),
+                       {}};
     unlike.solids = unite(std::move(unlike.solids), findParts(source, *compared, meshes, results));
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
+    if (findKind(source, results) == Kind::temperature)
+        std::ranges::set_difference(unite(compared->unnamed, {}), unlike.solids, std::back_inserter(unlike.pieces));
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)

@@ -294,7 +294,7 @@ void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, Sh
 std::optional<WallNodes> WallNodes::find(const DomainGeometry& mesh, const ScalarVariable& variable,
                                          TROVDIImp& results) {
     if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isOfFluid(variable)))
-        return std::nullopt;
+        return std::nullopt; // others tell which variables belong to walls
     const FloatYOLVector& values = variable.getFloatValues();
     const auto hasValue = [&](int node) {
         const float value = values[size_t(node)];

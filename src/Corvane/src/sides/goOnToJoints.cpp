@@ -26,9 +26,9 @@ using Sums = std::unordered_map<int, WeightedSumD>; // at nodes
 
 // One domain with its values.
 struct Flow {
-    Flow(const DomainGeometry& geometry, Variable& values)
+    Flow(const DomainGeometry& geometry, Variable& values, bool isStillWater)
         : mesh(geometry), variable(values), elements(geometry), inElements(values, geometry),
-          atNodes(values, VarLocation::Vertex, "All") {}
+          atNodes(values, VarLocation::Vertex, "All"), isStill(isStillWater) {}
 
     // How much more a face has than the element behind it, as its nodes and those beyond tell. `between`: what the
     // elements on both sides of the face have, of which its nodes are made.
@@ -72,6 +72,7 @@ struct Flow {
     NumberedElements elements;
     ElementValues inElements;
     SetValues atNodes;
+    bool isStill; // its pressure turns at its surface, which may lie beside the joint
     Sums onFaces; // the nearer ones count more
 };
 
@@ -172,13 +173,13 @@ std::map<uint32_t, std::vector<Contact>> findJointsThatMayTurn(const Flows& flow
     return found;
 }
 
-// Nodes that the domains share stay alike, but for the two sides of a fan.
-void shareValues(const SharedNodes& shared, const MeshPairs& fans, const Flows& flows) {
-    const auto isInFan = [&](std::span<const SharedNodes::Place> places) {
+// Nodes that the domains share stay alike, but for both sides of a fan or a shut valve.
+void shareValues(const SharedNodes& shared, const MeshPairs& apart, const Flows& flows) {
+    const auto isInLeap = [&](std::span<const SharedNodes::Place> places) {
         const auto isAt = [&](uint32_t mesh) {
             return std::ranges::find(places, mesh, &SharedNodes::Place::mesh) != places.end();
         };
-        return std::ranges::any_of(fans, [&](const auto& fan) { return isAt(fan.first) && isAt(fan.second); });
+        return std::ranges::any_of(apart, [&](const auto& pair) { return isAt(pair.first) && isAt(pair.second); });
     };
     for (size_t group = 0; group < shared.size(); ++group) {
         const std::span<const SharedNodes::Place> places = shared[group];
@@ -186,7 +187,7 @@ void shareValues(const SharedNodes& shared, const MeshPairs& fans, const Flows& 
         for (const auto& [mesh, node] : places)
             if (const Flow* flow = flows[mesh].get(); flow && flow->onFaces.contains(int(node)))
                 sum += flow->onFaces.at(int(node));
-        if (sum.weight > 0 && !isInFan(places))
+        if (sum.weight > 0 && !isInLeap(places))
             for (const auto& [mesh, node] : places)
                 if (flows[mesh])
                     flows[mesh]->onFaces[int(node)] = sum;
@@ -209,17 +210,16 @@ void setValues(const Sums& sums, Variable& variable) {
 } // namespace
 
 void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
-    if (!isCgns(results))
+    if (!isCgns(results)) // in others a joint may be a mixing plane
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
-    // The pressure of still water turns at its surface, which may lie beside the joint.
     const auto still = StaticPressure::findInAll({variables.begin(), variables.end()}, results);
     Flows flows(meshes.size());
     for (Variable* variable : variables)
         if (const auto mesh = std::ranges::find(meshes, variable->getDomain(), &DomainGeometry::getName);
-            mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()) &&
-            !still.contains(variable->getDomain()))
-            flows[size_t(mesh - meshes.begin())] = std::make_unique<Flow>(**mesh, *variable);
+            mesh != meshes.end() && !results.mayBeSolid(variable->getDomain()))
+            flows[size_t(mesh - meshes.begin())] =
+                std::make_unique<Flow>(**mesh, *variable, still.contains(variable->getDomain()));
     if (std::ranges::count_if(flows, [](const auto& flow) { return flow != nullptr; }) < 2)
         return;
     const auto shared = SharedNodes::find(meshes, results, variables[0]->getName(), SharedNodes::Common::flow);
@@ -229,31 +229,33 @@ void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
                 [&](size_t mesh, size_t) { mayTurn[mesh] = findJointsThatMayTurn(flows, uint32_t(mesh), *joints); });
     if (std::ranges::all_of(mayTurn, [](const auto& ofMesh) { return ofMesh.empty(); }))
         return;
-    MeshPairs fans;
+    MeshPairs apart;
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
         for (const auto& [otherMesh, contacts] : mayTurn[mesh]) {
             Flow &flow = *flows[mesh], &other = *flows[otherMesh];
             std::vector<Meeting> meetings = findFaces(flow.mesh, contacts).findMeetings(flow.variable);
             std::erase_if(meetings, [&](const Meeting& each) { return each.contact.otherMesh != otherMesh; });
-            bool isFan = false;
+            bool isLeap = false;
             if (jumps(flow, meetings)) {
                 SidesOfJoints sides(meshes, results);
-                if (sides.jumps("Density", mesh, otherMesh) || sides.jumps("Velocity", mesh, otherMesh))
+                const bool isPressure = flow.variable.getName().ends_with("Pressure");
+                if (!(isPressure && sides.hasWall(mesh, otherMesh)) &&
+                    (sides.jumps("Density", mesh, otherMesh) || sides.jumps("Velocity", mesh, otherMesh)))
                     continue; // a shock or a flame belongs to the flow
-                isFan = flow.variable.getName().ends_with("Pressure") && sides.isPassed(mesh, otherMesh) == true;
+                isLeap = isPressure && sides.isPassed(mesh, otherMesh).has_value();
             }
-            if (isFan)
-                fans.emplace_back(mesh, otherMesh);
-            else if (!turns(flow, meetings))
+            if (isLeap)
+                apart.emplace_back(mesh, otherMesh);
+            else if (flow.isStill || other.isStill || !turns(flow, meetings))
                 continue;
             for (const auto& [contact, own, its, between, value] : meetings) {
                 if (std::isnan((own.end + its.end + value).length()))
                     continue;
-                flow.add(contact.element, contact.side, isFan ? own.end : value, contact.part);
-                other.add(contact.otherElement, contact.otherSide, isFan ? its.end : value, contact.part);
+                flow.add(contact.element, contact.side, isLeap ? own.end : value, contact.part);
+                other.add(contact.otherElement, contact.otherSide, isLeap ? its.end : value, contact.part);
             }
         }
-    shareValues(*shared, fans, flows);
+    shareValues(*shared, apart, flows);
     for (const auto& flow : flows)
         if (flow)
             setValues(flow->onFaces, flow->variable);

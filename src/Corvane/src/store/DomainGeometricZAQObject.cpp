@@ -301,12 +301,18 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
     if (constexpr double harmless = 0.01; coarsest.first > harmless)
         warn(UserMsg(
                  "The mesh of '%1' lies far from the origin. Its places are rounded by up to %2 % of the length of a "
-                 "cell, and volumes, areas and gradients are wrong by as much. Write it with an origin near by.")
+                 "cell, and volumes and areas are wrong by as much. In the thinnest layers of '%3' that is up to %4 % "
+                 "of their height, and gradients there, as at walls, are wrong by as much or more. Write it with an "
+                 "origin near by.")
                  .arg(coarsest.second)
-                 .arg(static_cast<int>(std::ceil(50 * coarsest.first))));
+                 .arg(static_cast<int>(std::ceil(50 * coarsest.first)))
+                 .arg(thinnest.second)
+                 .arg(static_cast<int>(std::ceil(100 * thinnest.first))));
     else if (constexpr double tolerable = 0.05; thinnest.first > tolerable)
-        warn(UserMsg("'%1' has layers of cells that are too thin for their distance from the origin. Their places are "
-                     "rounded by up to %2 % of their height, and gradients in them, as at walls, are wrong by as much.")
+        warn(UserMsg(
+                 "'%1' has layers of cells that are too thin for their distance from the origin. Their places are "
+                 "rounded by up to %2 % of their height, and gradients in them, as at walls, are wrong by as much or "
+                 "more.")
                  .arg(thinnest.second)
                  .arg(static_cast<int>(std::ceil(100 * thinnest.first))));
 }

@@ -8,7 +8,6 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/FrameMotion.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
@@ -157,13 +156,14 @@ class FlowAroundNodes {
         };
         for (const SharedNodes::Place& point : points)
             visit(point, ask);
-        const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared, periodic) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
         for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
             const Sources sources = isAsked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
             if (sources.areInElements())
                 values[mesh].emplace(*meshes[mesh], sources, isAsked[mesh]);
         }
+        const bool hasAny = std::ranges::any_of(values, [](const auto& ofMesh) { return ofMesh.has_value(); });
+        const auto shapes = hasAny ? MeetingShapes::find(meshes, shared, periodic) : nullptr;
         more_ = TripletYOLVector(points.size());
         parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
             std::vector<Neighbour> around;

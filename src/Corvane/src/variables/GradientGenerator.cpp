@@ -14,6 +14,7 @@
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
+#include "Corvane/src/gradients/SlopesToWalls.h"
 #include "Corvane/src/gradients/StickingFlow.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/forMeshes.h"
@@ -51,8 +52,8 @@ int findComponent(const std::string& name) {
 std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    if ((GradientJoints::mayTouch(results) || mayTakeHeatFromMetal(source, results)) &&
-        results.getDomainInfoMap().contains(name)) // not a copy of a domain
+    const bool mayTouch = GradientJoints::mayFlowOn(results) || mayTakeHeatFromMetal(source, results);
+    if (mayTouch && results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
             if (path == name || ResGeometricZAQObject::findReady(path))
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
@@ -205,8 +206,6 @@ void extendThree(const std::vector<Components>& sources, const std::vector<Domai
 
 // Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
 void correctAtWalls(const GradientTask& task, Gradients& gradients) {
-    if (!isCgns(task.results))
-        return;
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     std::vector<VelocityInCells> velocities;
@@ -222,6 +221,11 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
                                       gradients.atVertices[i]});
                 domains.push_back(i);
             }
+    if (!velocities.empty()) {
+        const std::vector<std::vector<Turn>> copies = findCopiesAroundAxis(task);
+        for (size_t i = 0; i < domains.size(); ++i)
+            velocities[i].copies = copies[domains[i]];
+    }
     std::set<std::string> doubtful;
     std::vector<TripletYOLVector> onFaces = stickToWalls(velocities, task.results, doubtful);
     for (size_t i = 0; i < domains.size(); ++i)
@@ -264,6 +268,7 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
         balanceFlowsAtNodes(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
+        leadToWalls(task, all);
         takeHeatFromMetal(task, all);
         takeHeatFromMetalAtNodes(task, all);
         warnOfUntoldHeat(task, all);
@@ -300,20 +305,18 @@ bool hasAny(const TripletYOLVector& gradients) {
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
                    TROVDIImp& results) {
     std::vector<TripletYOLVector>& gradients = made.atVertices;
-    if (GradientJoints::mayTouch(results)) {
-        std::vector<SharedNodes::Values> values(meshes.size());
-        for (size_t i = 0; i < meshes.size(); ++i) {
-            const Variable* stored =
-                gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
-                    ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
-                    : nullptr;
-            if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
-                values[i].given = &vector->getTripletValues();
-            else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
-                values[i].made = &gradients[i];
-        }
-        SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
+    std::vector<SharedNodes::Values> values(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const Variable* stored =
+            gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
+                ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
+                : nullptr;
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
+            values[i].given = &vector->getTripletValues();
+        else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
+            values[i].made = &gradients[i];
     }
+    GradientJoints::findNodes(meshes, results, name)->unite(values);
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;

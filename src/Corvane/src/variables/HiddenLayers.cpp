@@ -186,7 +186,9 @@ struct Sums {
         change += isAlone ? part * double(layer.first) : 0;
         late += isAlone ? part * double(layer.late) : 0;
     }
-    Heat judge(double rangeOfTemperatures) const {
+    // `isLed`: the slope leads from the cells to the wall's own values, as the solver has it. It is right unless eddies
+    // carry heat there.
+    Heat judge(double rangeOfTemperatures, bool isLed) const {
         constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02, much = 0.3, alike = 1.2,
                          little = 0.05;
         if (ofOthers > most * area)
@@ -196,11 +198,11 @@ struct Sums {
         const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
         // Eddies let it change less and less away from a wall that gives off heat, but not from an insulated one.
         const bool isLevel = first < alike * next && first < little * rangeOfTemperatures * area;
-        if (isSteep || (underEddies > considerable * area && !isLevel))
+        if ((isSteep && !isLed) || (underEddies > considerable * area && !isLevel))
             return Heat::hidden;
         const bool isLate =
             std::abs(late) > much * std::abs(change) && std::abs(late) > notable * rangeOfTemperatures * area;
-        return isLate ? Heat::late : Heat::known;
+        return isLate && !isLed ? Heat::late : Heat::known;
     }
 };
 
@@ -223,7 +225,10 @@ Heat findHeat(const Geometry& boundary, const DomainGeometry& mesh, const Variab
                     sums.add(double(face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length()),
                              layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
             });
-    return sums.judge(temperature.getMax() - temperature.getMin());
+    const bool isLed = std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
+        return faces.starts_with(boundary.getName() + ":");
+    });
+    return sums.judge(temperature.getMax() - temperature.getMin(), isLed);
 }
 
 // Every value on a boundary asks for it: it's judged once for each temperature with its gradient.

@@ -538,7 +538,7 @@ TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
            {0, 10},
            {"Potential"}},
           {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
-          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-37}},
+          {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-68, -37}},
           {"a flow through the joint", layer, layer, 1, {6}}})
         for (const std::string& variable : variables) {
             SCOPED_TRACE(variable + " in " + name);
@@ -607,21 +607,30 @@ TEST_F(CgnsBlocks, ShowWhatTheFlowBringsWhereACatalystBegins) {
             }
 }
 
-// Air comes along x to another block, which begins at 4.
+// Air comes along x to another block, which begins at 4, or can't get there.
 TEST_F(CgnsBlocks, GiveTheNodesOfTheirJointWhatItsFacesHave) {
     struct Way {
         const char *name, *variable;
         Reals inCells, densities; // along x
         std::set<float> inJoint;
+        double speed = 10; // for a density of 1
     };
     const Reals air(8, 1.2);
-    for (const auto& [name, variable, inCells, densities, inJoint] :
+    for (const auto& [name, variable, inCells, densities, inJoint, speed] :
          {Way{"filter", "Pressure", {50, 50, 50, 50, 45, 35, 25, 15}, air, {50}},
           {"catalyst", "CO", {1, 1, 1, 1, 0.5, 0.25, 0.125, 0.0625}, air, {1}},
           {"fan", "Pressure", {-1, -2, -3, -4, 55, 54, 53, 52}, air, {-4.5, 55.5}},
           {"wave in a duct", "Pressure", {64, 49, 36, 25, 16, 9, 4, 1}, air, {20.5}},
           {"middle of a jet", "CO", {1, 4, 9, 16, 16, 9, 4, 1}, air, {16}},
-          {"shock", "Pressure", {10, 10, 10, 10, 20, 20, 20, 20}, {1, 1, 1, 1, 2, 2, 2, 2}, {15}}}) {
+          {"shock", "Pressure", {10, 10, 10, 10, 20, 20, 20, 20}, {1, 1, 1, 1, 2, 2, 2, 2}, {15}},
+          {"shut valve", "Pressure", {90, 90, 90, 90, 10, 10, 10, 10}, air, {10, 90}, 0},
+          {"shut valve that leaks",
+           "Pressure",
+           {90, 90, 90, 90, 10, 10, 10, 10},
+           {9, 9, 9, 9, 1, 1, 1, 1},
+           {10, 90},
+           1e-3},
+          {"two gases at rest", "Pressure", {90, 90, 90, 90, 90, 90, 90, 90}, {9, 9, 9, 9, 1, 1, 1, 1}, {90}, 0}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{
             .blocks = {2, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
@@ -632,7 +641,7 @@ TEST_F(CgnsBlocks, GiveTheNodesOfTheirJointWhatItsFacesHave) {
                 if (part.label == "FlowSolution_t") {
                     part.children.back().name = variable;
                     part.children.push_back(array("Density", Reals(16, densities[block * 4])));
-                    part.children.push_back(array("VelocityX", Reals(16, 10 / densities[block * 4])));
+                    part.children.push_back(array("VelocityX", Reals(16, speed / densities[block * 4])));
                     part.children.push_back(array("VelocityY", Reals(16)));
                     part.children.push_back(array("VelocityZ", Reals(16)));
                 }

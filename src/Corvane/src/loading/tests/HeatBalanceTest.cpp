@@ -2334,3 +2334,47 @@ TEST_F(HeatBalances, GoOnWhereWaterFlowsOverAStepIntoAnotherBlock) {
 }
 
 } // namespace
+
+// A plate that makes heat and gives it off below, in parts with stairs between them, as processors have them. Nothing
+// but its own values tells that these are one piece.
+TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
+    constexpr int length = 12, high = 8, wide = 4, parts = 3;
+    constexpr double made = 2; // W/m^3, with 1 W/m/K
+    const auto partOf = [](int x, int y, int z) { return std::clamp((x + y / 2 + z) / 6, 0, parts - 1); };
+    Nodes zones;
+    for (int part = 0; part < parts; ++part) {
+        std::map<std::array<int, 3>, int> nodes; // from 1
+        Reals xyz[3], temperatures;
+        Longs cells;
+        Ints lowest;
+        const auto numberOf = [&](const std::array<int, 3>& place) {
+            const auto [node, isNew] = nodes.try_emplace(place, int(nodes.size()) + 1);
+            for (size_t c = 0; c < 3 && isNew; ++c)
+                xyz[c].push_back(place[c]);
+            if (isNew && place[1] == 0)
+                lowest.push_back(node->second);
+            return node->second;
+        };
+        for (int x = 0; x < length; ++x)
+            for (int y = 0; y < high; ++y)
+                for (int z = 0; z < wide; ++z)
+                    if (partOf(x, y, z) == part) {
+                        for (const int up : {0, 1})
+                            for (const auto& [i, j] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
+                                cells.push_back(numberOf({x + i, y + j, z + up}));
+                        const double depth = y + 0.5; // as the solver has balanced it
+                        temperatures.push_back(300 + made * (high * depth - depth * depth / 2 + 1. / 8));
+                    }
+        const size_t count = temperatures.size();
+        zones.push_back(
+            with(zone("Part " + std::to_string(part), {int64_t(nodes.size()), int64_t(count), 0},
+                      {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                 {section("Cells", hexa8, {1, int64_t(count)}, {connectivity(cells)}),
+                  conditions({{"Cold", "BC_t", "BCWall", {{"PointList", "IndexArray_t", lowest}}}}),
+                  solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                      array("ThermalConductivity", Reals(count, 1))})}));
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(-findHeatInto("Cold") / (made * length * high * wide), 1, 0.01) << allWarnings();
+    EXPECT_EQ(allWarnings(), "");
+}

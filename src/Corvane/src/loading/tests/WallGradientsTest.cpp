@@ -506,7 +506,7 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
             const double slope = -calculate("areaAve", "Wall", "Slope Y");
             EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << slope;
             if (!isTold) {
-                EXPECT_NEAR(slope, 1, 0.02);
+                EXPECT_NEAR(slope, 1, wall == 0 ? 0.02 : 0.035); // beside a belt the first cells alone tell it
             }
         }
 }

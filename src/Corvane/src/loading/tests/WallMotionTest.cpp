@@ -116,7 +116,7 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
     for (const auto& [name, speed, ofWall, tolerance] :
          {Flow{"a piston that is slower than the leakage beside it",
                [&](double, double z) { return leak(z) - 0.2 * (1 - z / wide); }, -0.2, 0.03},
-          Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.03},
+          Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.04},
           Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",

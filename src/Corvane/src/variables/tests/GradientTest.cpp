@@ -21,6 +21,48 @@ TEST(Gradient, IsExactAroundTheEdgeOfAStep) {
         EXPECT_LT((gradients[size_t(node)] - slope).length(), 1e-3) << node << ": " << gradients[size_t(node)];
 }
 
+// Cells that grow by a fifth from one to the next, as from a wall, and even ones. A solver takes what flows between two
+// cells as their difference over the way between their middles.
+TEST(Gradient, IsThatBetweenTheCellsAroundANode) {
+    constexpr int wide = 5, high = 12;
+    constexpr double growth = 1.2, cellsPerWave = 12;
+    for (const double length : {1., 100.}) // of the cells, along the layers
+        for (const bool grows : {true, false}) {
+            const auto slopeAt = [&](double height) {
+                return grows ? 50 - height : std::cos(2 * M_PI / cellsPerWave * height);
+            };
+            std::vector<double> heights = {0};
+            std::vector<float> inLayers;
+            for (int k = 0; k < high; ++k) {
+                const double below = k > 0 ? heights[size_t(k)] - heights[size_t(k - 1)] : 0,
+                             own = grows ? std::pow(growth, k) : 1;
+                const double before = k > 0 ? double(inLayers.back()) : 0;
+                inLayers.push_back(float(before + slopeAt(heights.back()) * (below + own) / 2));
+                heights.push_back(heights.back() + own);
+            }
+            Geometry mesh;
+            for (const double height : heights)
+                for (int j = 0; j <= wide; ++j)
+                    for (int i = 0; i <= wide; ++i)
+                        mesh.getVertices().push_back(Triplet(TripletD(i * length, j * length, height)));
+            constexpr int row = wide + 1, layer = row * row;
+            ShapeSet& set = *mesh.addElementSet(0, ShapeType::Hexahedron, size_t(wide * wide * high));
+            std::vector<float> values;
+            for (int cell = 0; cell < wide * wide * high; ++cell) {
+                const int first = cell % wide + cell / wide % wide * row + cell / (wide * wide) * layer;
+                for (int corner = 0;
+                     const int step : {0, 1, row, row + 1, layer, layer + 1, layer + row, layer + row + 1})
+                    set[size_t(cell)].setVertex(corner++, first + step);
+                values.push_back(inLayers[size_t(cell / (wide * wide))]);
+            }
+            const TripletYOLVector slopes = calcScalarGradientElementLS(values, mesh);
+            for (size_t k = 1; k < size_t(high); ++k) {
+                const Triplet& slope = slopes[k * layer + 2 * row + 2];
+                EXPECT_LT((slope - Triplet(0, 0, float(slopeAt(heights[k])))).length(), 1e-3) << k << ' ' << length;
+            }
+        }
+}
+
 // A thin wall goes on behind a sharp trailing edge, as far as the first cell. The flow on both sides of it meets behind
 // that: the means of the values around the nodes of this cell lie beyond each other.
 TEST(Gradient, IsNoSteeperThanTheFieldWhereAThinWallEndsBehindAnEdge) {

@@ -5,6 +5,9 @@
 #include "io/samples/Variables.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
+#include <cmath>
+#include <set>
+
 using namespace yol;
 using resultswriter::BlockMesh;
 using resultswriter::Position;
@@ -86,9 +89,10 @@ TEST_F(EngineFixture, OneOfTwoDomainsNeedsNoNeighbour) {
 
 namespace {
 
-// In the middle of each element and of each face, but for those of one surface.
+// In the middle of each element and of each face, but for those of some surfaces. A formula gives a number or a vector.
+template <class F>
 void writeAtMiddles(resultswriter::ResultsWriter& results, const resultswriter::Variable& variable, size_t number,
-                    const std::string& without, const std::function<double(const Position&)>& formula) {
+                    const std::set<std::string>& without, const F& formula) {
     const resultswriter::Zone& zone = results.model().zones[number];
     const resultswriter::ElementFinder finder(zone);
     std::vector<float> values;
@@ -97,7 +101,10 @@ void writeAtMiddles(resultswriter::ResultsWriter& results, const resultswriter::
         for (const int32_t vertex : vertices)
             for (size_t c = 0; c < 3; ++c)
                 middle[c] += zone.vertices[size_t(vertex) - 1][c] / double(vertices.size());
-        values.push_back(float(formula(middle)));
+        if constexpr (std::is_same_v<decltype(formula(middle)), Position>)
+            std::ranges::copy(formula(middle), std::back_inserter(values));
+        else
+            values.push_back(float(formula(middle)));
     };
     int32_t element = 0;
     for (size_t set = 0; set < zone.elementSets.size(); ++set, values.clear()) {
@@ -106,7 +113,7 @@ void writeAtMiddles(resultswriter::ResultsWriter& results, const resultswriter::
         results.writeValues(variable, number, "ES" + std::to_string(set + 1), 1, values);
     }
     for (size_t i = 0; i < zone.surfaces.size(); ++i, values.clear())
-        if (zone.surfaces[i].name != without) {
+        if (!without.contains(zone.surfaces[i].name)) {
             for (const resultswriter::Surface::Face& face : zone.surfaces[i].faces)
                 add(finder.faceVertices(face));
             results.writeValues(variable, number, "FS" + std::to_string(i + 1), 1, values);
@@ -129,7 +136,7 @@ std::string writeTank(const std::string& file, int64_t regions) {
     resultswriter::ResultsWriter results(file, std::move(model));
     results.setSetting("Results Kind", "5");
     results.addTimestep({1});
-    writeAtMiddles(results, resultswriter::variables::pressure, 0, "",
+    writeAtMiddles(results, resultswriter::variables::pressure, 0, {},
                    [](const Position& p) { return p[0] + 10 * p[1] + 100 * p[2]; });
     results.close();
     return "Pressure = x + 10 y + 100 z Pa in elements and on faces.\n";
@@ -168,7 +175,7 @@ std::string writeBar(const std::string& file, int64_t behind) {
     const auto isInFlow = [=](const Position& p) { return isTurbulent && p[0] > 0.1001; };
     for (const std::string name : {"Hot", "Cold"}) {
         const size_t zone = results.zone(name);
-        const std::string without = behind == turbulentOilAtWall ? "" : name + " joint";
+        const std::set<std::string> without{behind == turbulentOilAtWall ? "" : name + " joint"};
         const double conductivity = name == "Hot" ? 400 : 16;
         const auto write = [&](const resultswriter::Variable& variable, const auto& formula) {
             writeAtMiddles(results, variable, zone, without, formula);
@@ -185,6 +192,164 @@ std::string writeBar(const std::string& file, int64_t behind) {
     }
     results.close();
     return "160 W flow along x. The joint at x = 0.1 m has 400 K.\n";
+}
+
+enum Told : int64_t { atNodes, inCells, inCellsAndOnWalls, butNotOnFloor };
+
+// 12 m x 4 m x 2 m with cells of 1 m. It conducts 1 W/m/K to its cold floor, and a third of its top is heated. The
+// solver has balanced its cells, or what lies around its nodes.
+class Plate {
+  public:
+    static constexpr int length = 12, height = 4, begin = 4, end = 8; // of the heater
+    static constexpr double cold = 300;
+
+    explicit Plate(bool areNodes) : areNodes_(areNodes), values_(size_t((length + 1) * (height + 1)), cold) {
+        for (int sweep = 0; sweep < 2000; ++sweep)
+            for (int j = areNodes; j < height + areNodes; ++j)
+                for (int i = 0; i < length + areNodes; ++i)
+                    balance(i, j);
+    }
+    double operator()(const Position& p) const {
+        if (areNodes_)
+            return get(int(std::lround(p[0])), int(std::lround(p[1])));
+        const bool isHeated = p[1] == height && p[0] > begin && p[0] < end;
+        return p[1] == 0 ? cold
+                         : get(std::min(int(p[0]), length - 1), std::min(int(p[1]), height - 1)) + (isHeated ? 0.5 : 0);
+    }
+
+  private:
+    double get(int i, int j) const { return values_[size_t(i + (length + 1) * j)]; }
+    // Half of what lies around a node on a side is beyond that.
+    void balance(int i, int j) {
+        const int lastColumn = length - 1 + areNodes_, lastRow = height - 1 + areNodes_;
+        const double along = areNodes_ && j == lastRow ? 0.5 : 1,
+                     across = areNodes_ && (i == 0 || i == lastColumn) ? 0.5 : 1;
+        double conducting = 0, heat = 0;
+        const auto add = [&](double conductance, double value) {
+            conducting += conductance;
+            heat += conductance * value;
+        };
+        if (i > 0)
+            add(along, get(i - 1, j));
+        if (i < lastColumn)
+            add(along, get(i + 1, j));
+        if (j < lastRow)
+            add(across, get(i, j + 1));
+        else
+            for (int face = i - areNodes_; face <= i; ++face)
+                heat += face >= begin && face < end ? (areNodes_ ? 0.5 : 1) : 0;
+        if (j > 0)
+            add(across, get(i, j - 1));
+        else
+            add(2, cold); // half a cell away
+        values_[size_t(i + (length + 1) * j)] = heat / conducting;
+    }
+
+    bool areNodes_;
+    std::vector<double> values_;
+};
+
+std::string writePlate(const std::string& file, int64_t told) {
+    BlockMesh block;
+    block.cells = {Plate::length, Plate::height, 2};
+    block.position = [](double x, double y, double z) { return Position{Plate::length * x, Plate::height * y, 2 * z}; };
+    block.surface = [](BlockMesh::Side side, int i, int, int) {
+        return side == BlockMesh::jLow               ? "floor"
+               : side != BlockMesh::jHigh            ? "ends"
+               : i >= Plate::begin && i < Plate::end ? "heater"
+                                                     : "top";
+    };
+    resultswriter::Model model;
+    model.zones = {block.makeZone("Plate", {"cells"})};
+    model.zones[0].type = "Solid";
+    for (const std::string name : {"floor", "ends", "heater", "top"})
+        model.boundaries.push_back({name + " wall", "Plate", "WALL", {name}});
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.addTimestep({1});
+    const Plate plate(told == atNodes);
+    if (told == atNodes)
+        results.write(resultswriter::variables::temperature, 0, 1, [&](const Position& p) { return float(plate(p)); });
+    else {
+        results.setSetting("Results Kind", "5");
+        const std::set<std::string> without = told == inCells ? std::set<std::string>{"floor", "ends", "heater", "top"}
+                                              : told == butNotOnFloor ? std::set<std::string>{"floor"}
+                                                                      : std::set<std::string>();
+        writeAtMiddles(results, resultswriter::variables::temperature, 0, without, plate);
+    }
+    results.close();
+    return "The heater gives 8 W, which leave through the floor.\n";
+}
+
+// Between two plates 1 m apart, driven by 8 Pa/m with a viscosity of 1 Pa s, as a solver has balanced its 8 layers.
+std::string writeChannel(const std::string& file, int64_t) {
+    BlockMesh block;
+    block.cells = {3, 8, 2};
+    block.position = [](double x, double y, double z) { return Position{x, y, z}; };
+    block.surface = [](BlockMesh::Side side, int, int, int) { return side == BlockMesh::jLow ? "floor" : "others"; };
+    resultswriter::Model model;
+    model.zones = {block.makeZone("Channel", {"cells"})};
+    model.boundaries = {{"Floor", "Channel", "WALL", {"floor"}}, {"Others", "Channel", "SYMMETRY", {"others"}}};
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({1});
+    writeAtMiddles(results, resultswriter::variables::velocity, 0, {}, [](const Position& p) {
+        return Position{p[1] == 0 ? 0 : 4 * p[1] * (1 - p[1]) + 1. / 64, 0, 0};
+    });
+    results.close();
+    return "The slope of the velocity is 4 1/s on the floor.\n";
+}
+
+// A single layer of cells between two periodic planes, on the faces of which nothing stands. It turns as a whole.
+std::string writeWedge(const std::string& file, int64_t) {
+    BlockMesh block;
+    block.cells = {8, 1, 4};
+    block.position = [](double r, double angle, double z) {
+        return Position{(1 + r) * std::cos(0.2 * angle), (1 + r) * std::sin(0.2 * angle), z};
+    };
+    block.surface = [](BlockMesh::Side side, int, int, int) {
+        return side == BlockMesh::jLow ? "first" : side == BlockMesh::jHigh ? "second" : "others";
+    };
+    resultswriter::Model model;
+    model.zones = {block.makeZone("Wedge", {"cells"})};
+    model.boundaries = {{"First", "Wedge", "PERIODIC", {"first"}},
+                        {"Second", "Wedge", "PERIODIC", {"second"}},
+                        {"Others", "Wedge", "WALL", {"others"}}};
+    model.interfaces = {{"Turn", "First", "Second", resultswriter::Interface::Kind::rotational, {{{}, {0, 0, 1}}}}};
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({1});
+    writeAtMiddles(results, resultswriter::variables::velocity, 0, {"first", "second", "others"},
+                   [](const Position& p) {
+                       return Position{-100 * p[1], 100 * p[0], 0};
+                   });
+    results.close();
+    return "The curl of the velocity is 200 1/s.\n";
+}
+
+// Air comes to a bed at 2 m/s and passes its grains at 5 m/s.
+std::string writeBed(const std::string& file, int64_t) {
+    resultswriter::Model model;
+    for (const int part : {0, 1}) {
+        const std::string name = part == 0 ? "Air" : "Bed";
+        BlockMesh block;
+        block.cells = {3, 2, 2};
+        block.position = [=](double x, double y, double z) { return Position{x + part, y, z}; };
+        block.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + (side == (part == 0 ? BlockMesh::iHigh : BlockMesh::iLow) ? " end" : " skin");
+        };
+        model.zones.push_back(block.makeZone(name, {name}));
+        model.zones.back().type = part == 0 ? "Fluid" : "Porous";
+        model.boundaries.push_back({name + " Skin", name, "OPEN", {name + " skin"}});
+        model.boundaries.push_back({name + " End", name, "INTERFACE", {name + " end"}});
+    }
+    model.interfaces = {{"Joint", "Air End", "Bed End"}};
+    resultswriter::ResultsWriter results(file, std::move(model));
+    results.addTimestep({1});
+    results.writeConstant(resultswriter::variables::velocity, results.zone("Air"), 1, {2, 0, 0});
+    results.writeConstant(resultswriter::variables::velocity, results.zone("Bed"), 1, {5, 0, 0});
+    results.writeConstant({{"Volume Porosity", 1, "Volume Porosity", {}}}, results.zone("Bed"), 1, {0.4f});
+    results.close();
+    return "The flow outside the bed has 2 m/s.\n";
 }
 
 } // namespace
@@ -236,4 +401,30 @@ TEST_F(EngineFixture, AFlowTakesTheHeatOfASolidThroughAFilmThatIsThinnerThanItsC
     // At its rim the plane's corners have what is there in the flow.
     EXPECT_NEAR(evaluate("areaAve(Temperature)@Joint"), 400, 1e-3);
     EXPECT_NEAR(evaluate("areaAve(Speed)@Joint"), 0, 1e-6);
+}
+
+TEST_F(EngineFixture, HeatLeavesASolidAsItsSolverHasBalancedIt) {
+    for (const Told told : {atNodes, inCells, inCellsAndOnWalls, butNotOnFloor}) {
+        load("plate.res", writePlate, "", told);
+        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature\nEND\n");
+        for (const auto& [place, heat] : {std::pair("heater wall", 8), {"top wall", 0}, {"floor wall", 8}})
+            EXPECT_NEAR(evaluate("areaInt(Slope Y)@" + std::string(place)), heat, 0.01) << place << told;
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(EngineFixture, FrictionOnAWallIsThatOfTheSolver) {
+    load("channel.res", writeChannel);
+    EXPECT_NEAR(evaluate("areaAve(Velocity.Curl Z)@Floor"), -4, 1e-3);
+}
+
+TEST_F(EngineFixture, AFlowGoesOnBehindPeriodicSidesWithoutValuesOfTheirOwn) {
+    load("wedge.res", writeWedge);
+    EXPECT_NEAR(evaluate("volumeAve(Velocity.Curl Z)@Wedge"), 200, 0.5);
+}
+
+TEST_F(EngineFixture, APlaneAtTheEndOfABedHasTheFlowOutside) {
+    load("bed.res", writeBed);
+    run("PLANE:End\n Option = YZ Plane\n X = 1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@End"), 2, 1e-4);
 }
