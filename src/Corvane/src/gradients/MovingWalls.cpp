@@ -120,13 +120,14 @@ const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
 // A flow that pulses bends beside walls at rest as a steady one does beside walls that move. But those that go all
 // round it, from where it comes in, don't travel with it.
 bool MovingWalls::restsAroundFlow(size_t wall) const {
-    return std::ranges::any_of(wholes_.around.findAt(boundaries_[wall]), [&](const WallsAroundFlow::Opening& opening) {
-        std::vector<RowsAtWall::Part> parts;
-        for (const std::string& boundary : opening.walls)
-            std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
-        const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, opening.middle, 4 * opening.radius);
-        return travel && opening.isPassedBy(*travel);
-    });
+    return std::ranges::any_of(
+        wholes_.around.findAlong(boundaries_[wall]), [&](const WallsAroundFlow::Passage& passage) {
+            std::vector<RowsAtWall::Part> parts;
+            for (const std::string& boundary : passage.walls)
+                std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
+            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, 4 * passage.radius);
+            return travel && passage.isAlong(*travel);
+        });
 }
 
 // When it turns round, a wall looks as if it were at rest.

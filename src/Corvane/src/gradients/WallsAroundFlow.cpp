@@ -21,6 +21,16 @@ void WallsAroundFlow::Faces::add(const DomainGeometry::ElementFace& face, const 
     distances += middle.dot(middle) * length;
 }
 
+// By a quarter at least, as in a model of one quarter of a pipe. Flat walls on one side don't, nor does a body within.
+bool WallsAroundFlow::Faces::surround(const TripletD& place) const {
+    constexpr double flat = 0.95; // a quarter of a pipe has 0.9
+    return outwards.length() < flat * size && offsets > place.dot(outwards);
+}
+
+double WallsAroundFlow::Faces::findDistance(const TripletD& place) const {
+    return std::sqrt(std::max(distances / size - 2 * place.dot(findMiddle()) + place.dot(place), 0.));
+}
+
 void WallsAroundFlow::add(const DomainGeometry& mesh, const Boundaries& openings, const Boundaries& walls) {
     const TripletYOLVector& vertices = mesh.getVertices();
     ScratchList<Rim*> rimsAtNodes = makeScratchList(vertices.size(), static_cast<Rim*>(nullptr));
@@ -31,7 +41,8 @@ void WallsAroundFlow::add(const DomainGeometry& mesh, const Boundaries& openings
                 rimsAtNodes[size_t(node)] = &rim;
         });
     for (const auto& [wall, faceSets] : walls)
-        forFaces(mesh, faceSets, [&](const auto& face, const std::vector<int>& nodes) {
+        forFaces(mesh, faceSets, [&, &all = walls_[wall]](const auto& face, const std::vector<int>& nodes) {
+            all.add(face, vertices);
             const auto node = std::ranges::find_if(nodes, [&](int corner) { return rimsAtNodes[size_t(corner)]; });
             if (node == nodes.end())
                 return;
@@ -41,31 +52,26 @@ void WallsAroundFlow::add(const DomainGeometry& mesh, const Boundaries& openings
         });
 }
 
-// By a quarter at least, as in a model of one quarter of a pipe. Flat walls on one side don't, nor does a body within.
-bool WallsAroundFlow::Rim::isSurrounded() const {
-    constexpr double flat = 0.95; // a quarter of a pipe has 0.9
-    return opening.size > 0 && along.outwards.length() < flat * along.size &&
-           along.offsets > opening.findMiddle().dot(along.outwards);
-}
-
-double WallsAroundFlow::Rim::findRadius() const {
-    const TripletD middle = opening.findMiddle();
-    return std::sqrt(along.distances / along.size - 2 * middle.dot(along.findMiddle()) + middle.dot(middle));
-}
-
-std::vector<WallsAroundFlow::Opening> WallsAroundFlow::findAt(const std::string& wall) const {
-    std::vector<Opening> found;
-    for (const auto& [name, rim] : rims_)
-        if (rim.walls.contains(wall) && rim.isSurrounded())
-            found.push_back({rim.walls, rim.opening.findMiddle(),
-                             rim.opening.outwards * (1 / rim.opening.outwards.length()), rim.findRadius()});
+std::vector<WallsAroundFlow::Passage> WallsAroundFlow::findAlong(const std::string& wall) const {
+    std::vector<Passage> found;
+    bool isAny = false, isAtOpening = false;
+    for (const auto& [name, rim] : rims_) {
+        const bool isBeside = rim.walls.contains(wall), isSurrounded = rim.isSurrounded();
+        isAtOpening = isAtOpening || isBeside;
+        isAny = isAny || isSurrounded;
+        if (const TripletD middle = rim.opening.findMiddle(); isBeside && isSurrounded)
+            found.push_back({rim.walls, middle, rim.along.findDistance(middle)});
+    }
+    const auto all = walls_.find(wall);
+    if (!isAny || isAtOpening || all == walls_.end())
+        return found;
+    if (const TripletD middle = all->second.findMiddle(); all->second.surround(middle))
+        found.push_back({{wall}, middle, all->second.findDistance(middle)});
     return found;
 }
 
-bool WallsAroundFlow::Opening::isPassedBy(const RigidMotion& motion) const {
-    const TripletD speed = motion.at(middle);
-    const double through = speed.dot(way);
-    return std::abs(through) > std::hypot((speed - way * through).length(), motion.getSpin().length() * radius);
+bool WallsAroundFlow::Passage::isAlong(const RigidMotion& motion) const {
+    return motion.at(middle).length() > motion.getSpin().length() * radius;
 }
 
 } // namespace yol

@@ -9,21 +9,22 @@
 
 namespace yol {
 
-// The walls that surround the flow where it enters or leaves the results, as those of a pipe or a vessel do, in all
-// meshes. A lid, a belt, a shaft or the ground doesn't.
+// The walls that surround a flow on its way through the results, as those of a pipe or a vessel do, in all meshes. A
+// lid, a belt, a shaft or the ground doesn't.
 class WallsAroundFlow {
   public:
     using Boundaries = std::map<std::string, std::vector<int>>; // the face sets that a mesh has of each
     void add(const DomainGeometry& mesh, const Boundaries& openings, const Boundaries& walls);
 
-    struct Opening {
-        std::set<std::string> walls; // at its rim
-        TripletD middle, way;        // the latter: through it, of length 1
-        double radius;               // up to the walls
+    struct Passage {
+        std::set<std::string> walls; // around it
+        TripletD middle;
+        double radius; // up to the walls
 
-        bool isPassedBy(const RigidMotion& motion) const; // more than that leads or turns aside
+        bool isAlong(const RigidMotion& motion) const; // more than that turns around it
     };
-    std::vector<Opening> findAt(const std::string& wall) const; // those that it surrounds, with others or alone
+    // Where that wall surrounds the flow: at openings, with others or alone, or else between them.
+    std::vector<Passage> findAlong(const std::string& wall) const;
 
   private:
     struct Faces {
@@ -33,15 +34,17 @@ class WallsAroundFlow {
 
         void add(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices);
         TripletD findMiddle() const { return middles * (1 / size); }
+        bool surround(const TripletD& place) const;
+        double findDistance(const TripletD& place) const;
     };
     struct Rim {
         std::set<std::string> walls;
         Faces opening, along; // the latter: of the walls beside it
 
-        bool isSurrounded() const;
-        double findRadius() const;
+        bool isSurrounded() const { return along.surround(opening.findMiddle()); }
     };
-    std::map<std::string, Rim> rims_; // by opening
+    std::map<std::string, Rim> rims_;    // by opening
+    std::map<std::string, Faces> walls_; // all of each
 };
 
 } // namespace yol
