@@ -164,6 +164,14 @@ std::vector<float> BalancedSlopes::findOut(const std::vector<Gain>& gains, const
     return out;
 }
 
+// Where a layer of single cells, such as a pad, ends at another solid. Heat passes its opposite sides, too, and how
+// much isn't known here, so that the balance tells nothing of its end.
+bool BalancedSlopes::isEndOfLayer(size_t cell) const {
+    const SideCells::Domain& domain = sides_.domains[sides_.cells[cell].mesh];
+    return sides_.cells[cell].isSlice && domain.isSolid && !domain.isSlice &&
+           std::ranges::none_of(sides_.opensOf(cell), [](const Open& open) { return open.joint == SideCells::none; });
+}
+
 // Whether the balance of a cell at a side tells what leaves it.
 std::vector<char> BalancedSlopes::findTold(const HeatInCells& inside, const std::vector<Gain>& gains,
                                            std::span<const char> areAtRest) const {
@@ -174,11 +182,10 @@ std::vector<char> BalancedSlopes::findTold(const HeatInCells& inside, const std:
     const std::vector<char> areBalanced = isAnyToJudge ? findBalanced(gains) : std::vector<char>(sides_.domains.size());
     std::vector<char> areTold(inside.isConducting.begin(), inside.isConducting.begin() + long(sides_.atSides));
     forAll(areTold.size(), [&](size_t i) {
-        if (areTold[i])
-            return;
         const SideCells::Cell& cell = sides_.cells[i];
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        areTold[i] = !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
+        areTold[i] |= !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
+        areTold[i] &= !isEndOfLayer(i);
     });
     return areTold;
 }

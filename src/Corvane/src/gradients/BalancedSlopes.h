@@ -48,6 +48,7 @@ class BalancedSlopes {
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     void takeEven(const std::vector<Gain>& gains, const std::vector<float>& known, std::vector<float>& made) const;
 
+    bool isEndOfLayer(size_t cell) const;
     std::vector<char> findTold(const HeatInCells& inside, const std::vector<Gain>& gains,
                                std::span<const char> areAtRest) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // domains

@@ -63,8 +63,9 @@ std::vector<char> findHeatDoubts(const CellFlows& inside, const JointCoats::Bala
             continue;
         const SideCells::Cell& cell = sides.cells[open.cell];
         const double area = double(open.area.length()), rounding = inside.findRounding(i) * area,
-                     taken = double(flows[i]) * area, told = double(balances.flows[i]) * area,
-                     unsure = madeHeat.findUnsure(open, balances.made) * area + rounding;
+                     taken = double(flows[i]) * area, told = double(balances.flows[i]) * area;
+        // The cells that tell what this one makes are as rounded.
+        const double unsure = madeHeat.findUnsure(open, balances.made) * area + 2 * rounding;
         Heat heat{std::abs(taken), std::abs(told), std::max(std::abs(taken - told) - unsure, 0.)};
         const bool isBegun = mayStore[cell.mesh] && open.joint == SideCells::none &&
                              hasJustBegun(sides, open.cell, gains, std::abs(told));

@@ -18,15 +18,15 @@ class HeatInJoint {
   public:
     struct Flow { // out of a solid, by area
         double balanced, direct, resistance;
-        double unsure; // what the balance may be off by
-        double ofTime; // the part of it that other timesteps get wrong
+        double unsure;   // what the balance may be off by
+        double ofValues; // the part of it that other timesteps and the last digits of the temperatures get wrong
 
         double off() const { return balanced - direct; }
         double surelyOff() const { return std::max(std::abs(off()) - unsure, 0.); }
     };
     // Both sides of a face.
     void add(bool isFirst, const Flow& own, const Flow& beyond) {
-        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofTime - beyond.ofTime, 0.),
+        const double gain = std::max(std::abs(own.balanced + beyond.balanced) - own.ofValues - beyond.ofValues, 0.),
                      ofOwn = own.off() * own.resistance, ofBeyond = beyond.off() * beyond.resistance,
                      apart = ofOwn - ofBeyond;
         gain_ += gain * gain;
@@ -77,6 +77,28 @@ std::vector<float> JointCoats::assumeNone() const {
     return parts;
 }
 
+void JointCoats::Joint::findPart(bool isMatched) {
+    if (direct == 0) {
+        part = isMatched ? 1 : 0;
+        return;
+    }
+    const double passes = both / direct, scatter = std::sqrt(std::max(balanced / direct - passes * passes, 0.));
+    constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
+    // In edges free sides take heat, too, and the cells beside tell but roughly how much.
+    constexpr double surelyInEdges = 3, leastInEdges = 0.15;
+    const bool isInEdges = fewest > 1;
+    const double off = std::max(isInEdges ? std::max(surelyInEdges * scatter, leastInEdges) : oneSided * scatter,
+                                std::sqrt(unsure / direct));
+    const bool mayBeCoat = !isInEdges || passes > 0; // none turns the heat back
+    const bool isSeen = mayBeCoat && 1 - passes > off && fewest <= 2;
+    constexpr double thin = 0.7; // there such a coat looks the same as none, and is far rarer
+    const bool isCoated = isSeen && (!isInEdges || passes < thin);
+    constexpr double large = 0.15, small = 0.05; // the former: as where friction makes heat in the joint
+    part = isMatched && !isCoated ? 1 : scatter < large * passes ? float(passes) : 0;
+    if (isSeen && isInEdges && (!isCoated || scatter > small * passes))
+        doubtful = 1 - passes;
+}
+
 // Where something lies in a joint, such as a coat, less flows than the temperatures tell.
 std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& direct,
                                                       const std::vector<float>& balanced) const {
@@ -86,6 +108,10 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             continue;
         Joint& joint = joints[sides_.opens[i].joint];
         const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
+        // In edges one side alone tells too little, as beside the end of a thin layer.
+        if (const uint32_t facing = sides_.opens[i].facing;
+            count > 1 && facing != SideCells::none && std::isnan(balanced[facing]))
+            continue;
         if (count < joint.fewest)
             joint = {count};
         if (count == joint.fewest) {
@@ -95,20 +121,8 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             joint.unsure += std::pow(inside_.findUnsureStored(i), 2);
         }
     }
-    for (size_t i = 0; i < joints.size(); ++i) {
-        Joint& joint = joints[i];
-        if (joint.direct == 0) {
-            joint.part = sides_.areMatched[i] ? 1 : 0;
-            continue;
-        }
-        constexpr double large = 0.15; // as where friction makes heat in the joint
-        const double part = joint.both / joint.direct,
-                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-        const double unsure = std::max(oneSided * scatter, std::sqrt(joint.unsure / joint.direct));
-        const bool isTight = sides_.areMatched[i] && (1 - part <= unsure || joint.fewest > 2);
-        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
-    }
+    for (size_t i = 0; i < joints.size(); ++i)
+        joints[i].findPart(sides_.areMatched[i]);
     return joints;
 }
 
@@ -116,9 +130,11 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
                                          const std::vector<float>& made) const {
     const MadeHeat madeHeat(sides_);
     std::vector<HeatInJoint> joints(sides_.areMatched.size());
+    const auto findUnsureValues = [&](size_t open) {
+        return inside_.findRounding(open) + inside_.findUnsureStored(open);
+    };
     const auto findUnsure = [&](size_t open) {
-        return madeHeat.findUnsure(sides_.opens[open], made) + inside_.findRounding(open) +
-               inside_.findUnsureStored(open);
+        return madeHeat.findUnsure(sides_.opens[open], made) + findUnsureValues(open);
     };
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
@@ -130,15 +146,36 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         const bool isFirst = sides_.cells[open.cell].mesh < sides_.cells[beyond.cell].mesh;
         joints[open.joint].add(isFirst,
                                {double(balanced[i]), double(direct[i]), inOwn / double(inside_.acrossOpens[i]),
-                                findUnsure(i), inside_.findUnsureStored(i)},
+                                findUnsure(i), findUnsureValues(i)},
                                {double(balanced[open.facing]), -double(direct[i]),
                                 (1 - inOwn) / double(inside_.acrossOpens[open.facing]), findUnsure(open.facing),
-                                inside_.findUnsureStored(open.facing)});
+                                findUnsureValues(open.facing)});
     }
     std::vector<char> areUneven;
     for (const HeatInJoint& joint : joints)
         areUneven.push_back(joint.isLikely());
     return areUneven;
+}
+
+// The solids beside doubtful joints, unless hardly any heat depends on these.
+std::set<uint32_t> JointCoats::findDoubtful(const std::vector<Joint>& joints, const std::vector<float>& direct,
+                                            const std::vector<float>& balanced) const {
+    constexpr double hardlyAny = 0.001; // beside what passes the solid that passes most
+    std::vector<double> passing(sides_.domains.size()), unsure(joints.size());
+    for (size_t i = 0; i < direct.size(); ++i) {
+        const SideCells::Open& open = sides_.opens[i];
+        const double area = double(open.area.length());
+        if (!std::isnan(balanced[i]))
+            passing[sides_.cells[open.cell].mesh] += std::abs(double(balanced[i])) * area / 2;
+        if (!std::isnan(direct[i]))
+            unsure[open.joint] += std::abs(double(direct[i])) * area / 2 * joints[open.joint].doubtful;
+    }
+    const double least = hardlyAny * *std::ranges::max_element(passing);
+    std::set<uint32_t> doubtful;
+    for (const SideCells::Open& open : sides_.opens)
+        if (open.joint != SideCells::none && unsure[open.joint] > least)
+            doubtful.insert(sides_.cells[open.cell].mesh);
+    return doubtful;
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
@@ -162,7 +199,9 @@ JointCoats::Judgement JointCoats::judge(const std::vector<float>& direct, const 
             parts[i] = part;
     }
     thin.writeTo(parts);
-    return {std::move(parts), thin.findDoubtful(), isAnyHeated};
+    std::set<uint32_t> doubtful = thin.findDoubtful();
+    doubtful.merge(findDoubtful(joints, direct, thin.getFlows()));
+    return {std::move(parts), std::move(doubtful), isAnyHeated};
 }
 
 } // namespace yol

@@ -44,8 +44,13 @@ class JointCoats {
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
         double unsure = 0;                         // squares of what other timesteps get wrong in the balances
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
+        double doubtful = 0;                       // the part of it that may pass or not
+
+        void findPart(bool isMatched); // whether its faces meet one to one
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    std::set<uint32_t> findDoubtful(const std::vector<Joint>& joints, const std::vector<float>& direct,
+                                    const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.
     std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
                                  const std::vector<float>& made) const;

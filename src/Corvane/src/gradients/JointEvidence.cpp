@@ -154,12 +154,12 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
 
 JointEvidence::Answer JointEvidence::explain() const {
     if (columns_.empty())
-        return {INT8_MAX};
+        return {unexplained};
     // Where nothing explains the temperatures, each solid goes by its own: a layer between them may make heat, or one
     // conducts otherwise than the file tells.
     const Sums apart = addUp({Joint::Heated, Made::AsKnown, Made::AsKnown});
     const bool isHeated = apart.inJoint > little * apart.size;
-    Candidate best{{INT8_MAX, Joint::Heated, true, true, !isHeated}, 0, 0};
+    Candidate best{{unexplained, Joint::Heated, true, true, !isHeated}, 0, 0};
     std::vector<Candidate> candidates;
     for (const Joint joint : {Joint::Empty, Joint::Coated, Joint::Heated})
         for (const Made own : {Made::AsKnown, Made::AsInNext, Made::Any})

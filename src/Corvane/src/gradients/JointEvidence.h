@@ -25,7 +25,9 @@ class JointEvidence {
         End own, beyond;     // the latter unknown where no single cell lies there
         bool isBehindLayer;  // of a single cell, which may spread heat, or make some
     };
-    enum class Joint : uint8_t { Empty, Coated, Heated };
+    // Unclear: nothing explains the temperatures, as where free sides of the cells at the joint take heat, too.
+    enum class Joint : uint8_t { Empty, Coated, Heated, Unclear };
+    static constexpr int unexplained = INT8_MAX; // in place of the number of causes
     struct Answer {
         int causes = 0; // the fewer, the surer
         Joint joint = Joint::Empty;

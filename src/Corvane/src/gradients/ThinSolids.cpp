@@ -28,6 +28,8 @@ bool ThinSolids::isUnknown(size_t open) const {
 
 // In edges the balance of a cell doesn't tell what flows through one of its faces, but that of a cell beyond may.
 float ThinSolids::findPart(size_t open, const JointEvidence::Answer& answer) const {
+    if (answer.joint == JointEvidence::Joint::Unclear)
+        return 0;
     const uint32_t beyond = sides_.opens[open].beyond;
     if (answer.joint == JointEvidence::Joint::Empty || beyond == SideCells::none)
         return answer.joint == JointEvidence::Joint::Empty || !answer.isOwnTold ? 1 : 0;
@@ -117,8 +119,12 @@ ThinSolids::Answers ThinSolids::explainJoints() const {
     }
     Answers answers;
     for (const auto& [side, ofSide] : found) {
-        answers[side] = ofSide.evidence.explain();
-        answers[side].isOfEdges = ofSide.fewest > 2;
+        JointEvidence::Answer& answer = answers[side] = ofSide.evidence.explain();
+        answer.isOfEdges = ofSide.fewest > 2;
+        if (answer.isOfEdges && answer.causes == JointEvidence::unexplained) {
+            answer.joint = JointEvidence::Joint::Unclear;
+            answer.isDoubtful = false;
+        }
     }
     return answers;
 }
@@ -155,9 +161,10 @@ void ThinSolids::writeTo(std::vector<float>& parts) const {
         if (std::isnan(direct_[i]))
             continue;
         const SideCells::Open& open = sides_.opens[i];
-        if (const auto answer = told_.find(sideOf(open)); answer != told_.end())
-            parts[i] = findPart(i, answer->second);
-        else if (open.facing != SideCells::none)
+        if (const auto answer = told_.find(sideOf(open)); answer != told_.end()) {
+            if (answer->second.joint != JointEvidence::Joint::Unclear)
+                parts[i] = findPart(i, answer->second);
+        } else if (open.facing != SideCells::none)
             if (const auto other = told_.find(sideOf(sides_.opens[open.facing]));
                 other != told_.end() && other->second.joint == JointEvidence::Joint::Heated &&
                 other->second.isBeyondTold)

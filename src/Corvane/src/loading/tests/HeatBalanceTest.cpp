@@ -1484,6 +1484,68 @@ TEST_F(HeatBalances, TellWhatPassesThinLayers) {
         }
 }
 
+// A board lies in a frame, each two cells thick, and both are cooled from above and below: all cells at their joint
+// have a free side, too.
+TEST_F(HeatBalances, TellWhatPassesThinSolidsSideBySide) {
+    constexpr int wide = 4;
+    const struct {
+        const char* name;
+        std::array<double, 2> conductivities;
+        double film, coat = 0; // W/m^2/K, and m^2 K/W in the joint
+    } cases[] = {{"plastic", {1, 0.2}, 0.1},
+                 {"metal", {1, 15}, 0.5},
+                 {"a good conductor in a poor one", {20, 1}, 2},
+                 {"a thick coat", {1, 15}, 0.1, 4}};
+    for (const auto& [name, conductivities, film, coat] : cases) {
+        SCOPED_TRACE(name);
+        Reals inCells = {301}; // from the end of the board
+        double passing = 0, atJoint = 0;
+        for (int i = 0; i + 1 < 2 * wide; ++i) {
+            const double own = conductivities[size_t(i / wide)], next = conductivities[size_t((i + 1) / wide)];
+            passing += (inCells.back() - 300) / (1 / film + 0.5 / own);
+            const bool isLast = i + 1 == wide;
+            atJoint = isLast ? passing : atJoint;
+            inCells.push_back(inCells.back() + passing * (0.5 / own + 0.5 / next + (isLast ? coat : 0)));
+        }
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1}, .cells = {wide, 3, 2}, .pressure = [&](double x, double, double) {
+                return inCells[size_t(x)];
+            }}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(size_t(wide * 6), conductivities[i])));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * conductivities[0] / atJoint, 1, 0.02);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Slope X") * conductivities[1] / atJoint, 1, 0.02);
+        EXPECT_EQ(allWarnings(), "");
+    }
+}
+
+// A pad that is a single cell thick ends within a mold, and heat passes it from below, too.
+TEST_F(HeatBalances, TellWhatPassesTheEndOfAPad) {
+    constexpr int pad = 4, wide = 4;
+    Nodes zones = BlockGrid{
+        .blocks = {2, 1, 5}, .cells = {wide, 3, 1}, .pressure = [](double x, double, double z) {
+            return 300 + x * x - z * z;
+        }}.makeZones();
+    for (int i = 0; i < std::ssize(zones); ++i) {
+        for (Node& part : zones[size_t(i)].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(size_t(wide * 3), 1)));
+            }
+        zones[size_t(i)].children.push_back({"FamilyName", "FamilyName_t", i == pad ? "Pad" : "Mold"});
+    }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* joint : {"Block 5 to Block 6", "Block 6 to Block 5"})
+        EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), 2 * wide, 0.01) << joint;
+}
+
 // Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side, but for
 // what is told.
 struct Pile {
