@@ -532,7 +532,7 @@ std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts
     constexpr double faint = 0.01; // beside the flow
     constexpr double even = 0.02;  // beside what that changes by up to the wall
     std::vector<OnWall> ends = findEnds(parts);
-    std::erase_if(ends, [&](const OnWall& end) { return (end.place - place).length() > reach; });
+    std::erase_if(ends, [&](const OnWall& end) { return end.cells < enough || (end.place - place).length() > reach; });
     if (ends.empty())
         return {};
     weigh(ends);
