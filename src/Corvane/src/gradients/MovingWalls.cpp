@@ -74,7 +74,7 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
             if (told)
                 frames.push_back(*told);
     if (frames.size() == 1 && restsAroundFlow(wall)) {
-        if (findProof(wall, 0).isCertain())
+        if (findProof(wall, 0).isStrong())
             doubtful_.push_back(boundaries_[wall]);
         return frames[0];
     }

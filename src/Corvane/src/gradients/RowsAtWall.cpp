@@ -483,6 +483,10 @@ bool RowsAtWall::ProofOverTime::mayRest() const {
     return isAnyFlow && !isCertain() && !slips && whole.moved <= std::max(whole.beside, whole.beyond);
 }
 
+bool RowsAtWall::ProofOverTime::isStrong() const {
+    return isCertain() && whole.moved > near * near * whole.beside;
+}
+
 void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
     std::vector<OnWall> ends = findEnds(flowIn);
     weigh(ends);
@@ -539,8 +543,8 @@ std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts
     const auto& [motion, proof] = CommonMotion(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const bool isHeldBack = change + proof.errors > faint * faint * proof.beside,
-               isUneven = proof.errors > even * even * change;
-    if (!proof.isCertain(certain) || !isHeldBack || !isUneven)
+               isSteady = proof.errors < even * even * change && proof.moved > apart * apart * change;
+    if (!proof.isCertain(certain) || !isHeldBack || isSteady)
         return {};
     const double alike = addUp(ends, [&](const OnWall& end) {
         const TripletD speed = motion.at(end.place);

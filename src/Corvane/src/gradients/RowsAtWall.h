@@ -65,7 +65,7 @@ class RowsAtWall {
     static Contact findContact(const std::vector<Part>& parts);
     // How all of a wall that lies within `reach` of a place seems to move beside a flow that may pulse. None where a
     // part of it seems to rest or to move in another way, where no friction holds the flow back, and where that bends
-    // evenly: as only a steady one does.
+    // as evenly beside a fast wall as only a steady one does.
     static std::optional<RigidMotion> findTravel(const std::vector<Part>& parts, const TripletD& place, double reach);
     RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
     bool isSideOfLayer() const; // behind nearly all faces lies a single cell, as in a flow in two dimensions
@@ -95,8 +95,9 @@ class RowsAtWall {
         int timesteps = 0;
         double findNeeded() const; // to be certain, in errors
         bool isCertain() const;
-        bool mayRest() const;                                                        // the flow on the wall
-        bool isMuch(double doubt) const;                                             // see Contact
+        bool isStrong() const;           // the same, that it moves about as fast as the flow beside it
+        bool mayRest() const;            // the flow on the wall
+        bool isMuch(double doubt) const; // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
     void add(const FlowReader& flowIn, ProofOverTime& proof) const; // of one more timestep
