@@ -19,7 +19,7 @@
 
 namespace yol {
 
-// The face sets of each boundary that nothing passes, but for those along which the flow slips, as the file says.
+// By boundary: walls are those that nothing passes. Where the flow slips along one, as the file says, it is neither.
 void MovingWalls::findWalls() {
     const std::string& domain = mesh_.getNameInFile();
     const auto slips = [&](const std::string& boundary) {

@@ -39,7 +39,7 @@ class MovingWalls {
     // By wall and frame.
     using Proofs = std::vector<std::vector<RowsAtWall::ProofOverTime>>;
 
-    void findWalls();
+    void findWalls(); // and openings
     void addToWholes();
     // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
     std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
