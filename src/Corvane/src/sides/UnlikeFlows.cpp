@@ -116,8 +116,7 @@ struct Compared {
     Pairs others;
     Pairs solids;                       // of one family, though not of one material
     Pairs pieces;                       // the others of one family, or of none
-    Pairs unnamed;                      // the latter of these
-    Pairs untold;                       // others of no family that are alike, but too thin to tell more
+    Pairs untold;                       // others of none that are alike, but too thin to tell more
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -131,28 +130,21 @@ struct Compared {
 void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& sides, Compared& compared) {
     const std::map<std::string, std::string> families = results.getJoints().solids;
     const std::vector<std::string> conductivities = ConductivityOfDomain::findNames(results);
-    const auto isToldInOne = [&](const std::string& name, uint32_t a, uint32_t b) {
-        return results.hasVariable(name, meshes[a]->getName()) != results.hasVariable(name, meshes[b]->getName());
-    };
     for (const auto& [a, b] : sides.listTouching()) {
         const auto one = families.find(meshes[a]->getName()), other = families.find(meshes[b]->getName());
         if (one == families.end() || other == families.end() || one->second != other->second)
             continue;
         const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
-        const auto differs = [&](const std::string& each) { return isToldInOne(each, a, b) || jumps(each); };
-        const bool isUnnamed = one->second.empty();
+        const auto isInOne = [&](const std::string& each) {
+            return results.hasVariable(each, one->first) != results.hasVariable(each, other->first);
+        };
         // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
         const std::optional<bool> turns = sides.turns(temperature, a, b);
-        const bool areUnlike = std::ranges::any_of(conductivities, jumps) || turns == true;
-        if (isUnnamed && (areUnlike || std::ranges::any_of(conductivities, differs) || differs(density)))
-            continue;
-        if (isUnnamed && !turns) {
-            add(a, b, compared.untold);
-            continue;
-        }
-        add(a, b, areUnlike ? compared.solids : compared.pieces);
-        if (isUnnamed)
-            add(a, b, compared.unnamed);
+        const bool areAlike = std::ranges::none_of(conductivities, jumps) && turns != true;
+        if (!one->second.empty())
+            add(a, b, areAlike ? compared.pieces : compared.solids);
+        else if (areAlike && std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
+            add(a, b, turns ? compared.pieces : compared.untold);
     }
 }
 
@@ -337,7 +329,7 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
     if (findKind(source, results) == Kind::temperature) {
-        std::ranges::set_difference(unite(compared->unnamed, {}), unlike.solids, std::back_inserter(unlike.pieces));
+        std::ranges::set_difference(unite(compared->pieces, {}), unlike.solids, std::back_inserter(unlike.pieces));
         unlike.pieces = addWithinBodies(std::move(unlike.pieces), compared->untold, meshes.size());
     }
     if (kind == Kind::velocity) // others are made of it

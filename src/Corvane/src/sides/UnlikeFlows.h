@@ -26,7 +26,7 @@ struct UnlikeFlows {
     Pairs touching;                                           // all
     Pairs passed; // of these, by a flow that carries more heat than they conduct
     Pairs solids; // of one family, though not one piece: it may be that of an assembly, or of parts that only touch
-    Pairs pieces; // for heat: solids of no family, but one piece, which a solver has divided among its processors
+    Pairs pieces; // for heat: solids that are one piece, which a solver has divided among its processors
 
     // By the values at the current timestep.
     static UnlikeFlows find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,

@@ -2397,14 +2397,31 @@ TEST_F(HeatBalances, GoOnWhereWaterFlowsOverAStepIntoAnotherBlock) {
 
 } // namespace
 
-// A plate that makes heat and gives it off below, in parts with stairs between them, as processors have them. Nothing
-// but its own values tells that these are one piece.
-TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
-    constexpr int length = 12, high = 8, wide = 4, parts = 3;
-    constexpr double made = 2; // W/m^3, with 1 W/m/K
-    const auto partOf = [](int x, int y, int z) { return std::clamp((x + y / 2 + z) / 6, 0, parts - 1); };
-    Nodes zones;
-    for (int part = 0; part < parts; ++part) {
+// A block of metal in parts with stairs between them, as processors have them. Nothing but its own values tells which
+// of these are one piece.
+struct DividedMetal {
+    static constexpr int length = 12, high = 8, wide = 4, parts = 3;
+    // Corners of the cells that take the place of each hexahedron.
+    struct Cut {
+        const char* name;
+        int type, corners;
+        std::vector<size_t> cells;
+    };
+    static inline const std::vector<Cut> cuts = {
+        {"hexahedra", hexa8, 8, {0, 1, 2, 3, 4, 5, 6, 7}},
+        {"prisms", 14, 6, {prismsAlongZ.begin(), prismsAlongZ.end()}},
+        {"tetrahedra", 10, 4, {0, 1, 2, 6, 0, 2, 3, 6, 0, 3, 7, 6, 0, 7, 4, 6, 0, 4, 5, 6, 0, 5, 1, 6}}};
+
+    std::function<double(double y)> findTemperature;
+    bool isInHalves = false; // each of which has parts of its own, below and above its middle
+    bool hasConductivity = true;
+
+    int findPart(int x, int y, int z) const {
+        const int part = std::clamp((x + y / 2 + z) / 6, 0, parts - 1);
+        return isInHalves && 2 * y >= high ? parts + part : part;
+    }
+
+    Node makeZone(int part, const Cut& cut) const {
         std::map<std::array<int, 3>, int> nodes; // from 1
         Reals xyz[3], temperatures;
         Longs cells;
@@ -2417,26 +2434,76 @@ TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
                 lowest.push_back(node->second);
             return node->second;
         };
+        const auto addCells = [&](int x, int y, int z) {
+            static constexpr std::array<std::array<int, 2>, 4> around = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}};
+            double depth = 0; // of a cell's middle
+            for (size_t i = 0; i < cut.cells.size(); ++i) {
+                const auto& [right, up] = around[cut.cells[i] % 4];
+                cells.push_back(numberOf({x + right, y + up, z + int(cut.cells[i] / 4)}));
+                depth += double(y + up) / cut.corners;
+                if (int(i + 1) % cut.corners == 0)
+                    temperatures.push_back(findTemperature(std::exchange(depth, 0)));
+            }
+        };
         for (int x = 0; x < length; ++x)
             for (int y = 0; y < high; ++y)
                 for (int z = 0; z < wide; ++z)
-                    if (partOf(x, y, z) == part) {
-                        for (const int up : {0, 1})
-                            for (const auto& [i, j] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
-                                cells.push_back(numberOf({x + i, y + j, z + up}));
-                        const double depth = y + 0.5; // as the solver has balanced it
-                        temperatures.push_back(300 + made * (high * depth - depth * depth / 2 + 1. / 8));
-                    }
+                    if (findPart(x, y, z) == part)
+                        addCells(x, y, z);
         const size_t count = temperatures.size();
-        zones.push_back(
+        Node values = solution("Values", {location("CellCenter"), array("Temperature", temperatures)});
+        if (hasConductivity)
+            values.children.push_back(array("ThermalConductivity", Reals(count, 1)));
+        Node made =
             with(zone("Part " + std::to_string(part), {int64_t(nodes.size()), int64_t(count), 0},
                       {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-                 {section("Cells", hexa8, {1, int64_t(count)}, {connectivity(cells)}),
-                  conditions({{"Cold", "BC_t", "BCWall", {{"PointList", "IndexArray_t", lowest}}}}),
-                  solution("Values", {location("CellCenter"), array("Temperature", temperatures),
-                                      array("ThermalConductivity", Reals(count, 1))})}));
+                 {section("Cells", cut.type, {1, int64_t(count)}, {connectivity(cells)}), values});
+        return lowest.empty()
+                   ? made
+                   : with(made, {conditions({{"Cold", "BC_t", "BCWall", {{"PointList", "IndexArray_t", lowest}}}})});
     }
-    open({base("Base", 3, zones)});
-    EXPECT_NEAR(-findHeatInto("Cold") / (made * length * high * wide), 1, 0.01) << allWarnings();
-    EXPECT_EQ(allWarnings(), "");
+    Nodes makeZones(const Cut& cut) const {
+        Nodes zones;
+        for (int part = 0; part < (isInHalves ? 2 * parts : parts); ++part)
+            zones.push_back(makeZone(part, cut));
+        return zones;
+    }
+};
+
+// It makes heat and gives it off below.
+TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
+    constexpr double made = 2;                  // W/m^3, with 1 W/m/K
+    const auto findTemperature = [](double y) { // as a solver has balanced it in hexahedra
+        return 300 + made * (DividedMetal::high * y - y * y / 2 + 1. / 8);
+    };
+    for (const DividedMetal::Cut& cut : DividedMetal::cuts)
+        for (const bool hasConductivity : {true, false}) {
+            SCOPED_TRACE(cut.name + std::string(hasConductivity ? "" : " of an unknown conductivity"));
+            open({base("Base", 3, DividedMetal{findTemperature, false, hasConductivity}.makeZones(cut))});
+            EXPECT_NEAR(-findHeatInto("Cold") / (made * DividedMetal::length * DividedMetal::high * DividedMetal::wide),
+                        1, 0.02);
+            EXPECT_EQ(allWarnings(), "");
+        }
+}
+
+// Where a lid rubs or grease lies below it, each side keeps its own slope, however both are divided.
+TEST_F(HeatBalances, TellWhatOnlyTouchesFromWhatASolverHasDivided) {
+    constexpr double middle = DividedMetal::high / 2.;
+    const struct {
+        const char* name;
+        double below, above, jump;
+    } cases[] = {{"friction", 2, 1, 0}, {"grease", 1, 1, 3}};
+    for (const auto& [name, below, above, jump] : cases)
+        for (const DividedMetal::Cut& cut : DividedMetal::cuts) {
+            SCOPED_TRACE(name + std::string(" in ") + cut.name);
+            const auto findTemperature = [&](double y) {
+                return 300 + (y < middle ? below * (y - middle) : jump + above * (y - middle));
+            };
+            open({base("Base", 3, DividedMetal{findTemperature, true}.makeZones(cut))});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
+                "PLANE:Below\n  Option = ZX Plane\n  Y = 3.9 [m]\nEND\n"
+                "PLANE:Above\n  Option = ZX Plane\n  Y = 4.1 [m]\nEND\n");
+            EXPECT_NEAR(calculate("areaAve", "Below", "Slope Y"), below, 0.02);
+            EXPECT_NEAR(calculate("areaAve", "Above", "Slope Y"), above, 0.02);
+        }
 }
