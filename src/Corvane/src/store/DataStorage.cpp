@@ -301,6 +301,15 @@ GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, co
                                                                                      : getVariableObject(name);
 }
 
+bool DataStorage::hasVariableObjectIn(const std::string& domain, const std::string& name) {
+    const GenericZAQObject* const object = getVariableObjectIn(domain, name);
+    const TROVDIImp* const results =
+        object && !object->isA("user-variable") && !domain.empty() ? OpenCases::getDI(domain, "") : nullptr;
+    return results ? isOfResults(name, *results) || !TROVDI::instance()->hasVariable(name, "") ||
+                         !StationaryFrame::findOtherVelocity(name, getMasterPath(domain)).empty()
+                   : object != nullptr;
+}
+
 // Under which a copy has what a boundary had itself.
 static std::string nameValuesOn(const Geometry& boundary, VarLocation location) {
     return boundary.getName() + "/" + StringUtilities::pathBaseName(boundary.getDomain()) +
