@@ -303,11 +303,11 @@ GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, co
 
 bool DataStorage::hasVariableObjectIn(const std::string& domain, const std::string& name) {
     const GenericZAQObject* const object = getVariableObjectIn(domain, name);
-    const TROVDIImp* const results =
-        object && !object->isA("user-variable") && !domain.empty() ? OpenCases::getDI(domain, "") : nullptr;
-    return results ? isOfResults(name, *results) || !TROVDI::instance()->hasVariable(name, "") ||
-                         !StationaryFrame::findOtherVelocity(name, getMasterPath(domain)).empty()
-                   : object != nullptr;
+    if (!object || object->isA("user-variable") || domain.empty())
+        return object != nullptr;
+    const TROVDIImp* const results = OpenCases::getDI(domain, "");
+    const bool isOfOthers = results && !isOfResults(name, *results) && TROVDI::instance()->hasVariable(name, "");
+    return !isOfOthers || !StationaryFrame::findOtherVelocity(name, getMasterPath(domain)).empty();
 }
 
 // Under which a copy has what a boundary had itself.

@@ -175,7 +175,7 @@ TEST_F(BesideOthers, AGroupHasNoFlowWhereAPartOfItHasNone) {
     EXPECT_TRUE(warnings.empty()) << warnings[0];
     EXPECT_EQ(inCase("massFlow()", "box", "Both"), UNDEFINED);
     ASSERT_FALSE(warnings.empty());
-    EXPECT_EQ(warnings.back(), "'Mass Flow' has no values on 'CASE:box.Both', which 'massFlow' needs.");
+    EXPECT_EQ(warnings.back(), "'massFlow' needs variables that the results don't have: Density, Velocity.");
 }
 
 // One solver writes the heat flux as a number, which may be negative, the other one as a vector.
