@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// Those of the domains that may be parts of one body, as solvers write one for each of their processors: they hold the
+// same medium, belong to the same families, move alike and are repeated alike. None is alone. Copies belong to none.
+std::vector<std::vector<std::string>> findBodies(const std::vector<std::string>& domainPaths);
+
+} // namespace yol
