@@ -49,9 +49,11 @@ std::vector<Names> findBodies(const Names& domainPaths) {
                    countCopies(domain)}]
                 .push_back(domain);
         }
-        for (auto& [kind, body] : alike)
+        for (auto& [kind, body] : alike) {
+            std::ranges::sort(body);
             if (body.size() > 1)
                 bodies.push_back(std::move(body));
+        }
     }
     return bodies;
 }
