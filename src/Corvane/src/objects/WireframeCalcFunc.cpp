@@ -27,9 +27,10 @@ static std::string caseOf(const std::string& domain) {
 
 // The outline of a domain depends on the others of its body: when one of them comes, goes or moves, all are made anew.
 static void deleteOutdated(GeometricZAQObject& object, const Names& paths, const std::vector<Names>& bodies) {
+    const std::set<std::string> wanted(paths.begin(), paths.end());
     std::set<std::string> changedCases;
     for (const std::string& path : object.getDomainList())
-        if (std::ranges::find(paths, path) == paths.end())
+        if (!wanted.contains(path))
             changedCases.insert(caseOf(path));
     object.deleteRedundantGeometries();
     std::set<std::string> outdated;
