@@ -42,8 +42,9 @@ struct WeightedMean {
         weight += o.weight;
         if (weight == 0)
             return;
-        Triplet step = o.mean - mean;
-        mean += step *= o.weight / weight;
+        const float part = o.weight / weight;
+        const Triplet step = o.mean - mean;
+        mean += Triplet(step[0] * part, step[1] * part, step[2] * part); // *= would wait for the step in memory
     }
     WeightedMean operator*(double part) const { return {mean, weight * part}; }
 };

@@ -171,20 +171,36 @@ std::vector<float> CellFlows::findDirectFlows() const {
     return flows;
 }
 
+// `expected`: where the ways to the next cells don't span the space, as beside an opening.
+TripletD CellFlows::fitSlope(size_t cell, const TripletD& expected) const {
+    LinearFit fit;
+    for (const Link& link : sides.linksOf(cell)) {
+        const TripletD way(link.way);
+        fit.add(way / way.length(), (findDifference(cell, link) - expected.dot(way)) / way.length());
+    }
+    fit.hold(SideCells::flattest);
+    TripletD change;
+    return fit.solve(change, 0) && !std::isnan(change.dot(change)) ? expected + change : expected;
+}
+
 void CellFlows::start() {
-    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides.isKnown(i) || !isConducting[i])
-                continue;
-            LinearFit fit;
-            for (const Link& link : sides.linksOf(i)) {
-                const TripletD way(link.way);
-                fit.add(way / way.length(), double(values[link.cell] - values[i]) / way.length());
+    const auto findSlopes = [&](size_t first, size_t last, auto findExpected) {
+        parallelFor(last - first, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = first + begin; i < first + end; ++i)
+                if (sides.isKnown(i) && isConducting[i])
+                    slopes[i] = Triplet(fitSlope(i, findExpected(i)));
+        });
+    };
+    findSlopes(sides.atSides, sides.balanced, [](size_t) { return TripletD(); });
+    findSlopes(0, sides.atSides, [&](size_t cell) {
+        TripletD sum;
+        double count = 0;
+        for (const Link& link : sides.linksOf(cell))
+            if (link.cell >= sides.atSides && link.cell < sides.balanced) {
+                sum += sides.turnFrom(link, TripletD(slopes[link.cell]));
+                ++count;
             }
-            fit.hold(1e-3);
-            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
-                slopes[i] = Triplet(slope);
-        }
+        return count > 0 ? sum / count : sum;
     });
 }
 

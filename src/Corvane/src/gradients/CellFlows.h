@@ -91,6 +91,7 @@ struct CellFlows {
     double findDifference(size_t cell, const Link& link) const {
         return double(values[link.cell]) - double(values[cell]);
     }
+    TripletD fitSlope(size_t cell, const TripletD& expected) const;
     Passage findPassage(size_t cell, const Link& link) const;
     Flow findFlow(size_t cell, const Link& link, const Ends& ends) const;
     HeatThroughFace findAcrossBeyond(const Link& link, const TripletD& normal) const;

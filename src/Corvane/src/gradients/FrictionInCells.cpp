@@ -27,7 +27,7 @@ static double findSquareOfShear(const SideCells& sides, size_t cell, const std::
         for (size_t c = 0; c < 3; ++c)
             right[c] += step * change[c];
     }
-    fit.hold(1e-3);
+    fit.hold(SideCells::flattest);
     for (size_t c = 0; c < 3; ++c) {
         fit.right = right[c];
         if (!fit.solve(slopes[c], 0))

@@ -5,6 +5,8 @@
 #include "Corvane/src/sides/WallFilms.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
+#include <utility>
+
 namespace yol {
 
 namespace {
@@ -97,6 +99,22 @@ struct JointAtWall : Joint {
     Choice choose() const {
         const bool isBare = ofMetal != 0 && isSameOnBothSides(0);
         return isBare ? Choice{&Guesses::between, HeatFromMetal::same} : Choice{nullptr, HeatFromMetal::none};
+    }
+};
+
+// Where the solver has written values on walls, the flow's own slopes follow from these, and are right wherever they
+// have the heat of the metal. How thin the layers are they don't tell.
+struct JointWithValues : Joint {
+    double own = 0;
+
+    void add(const Guesses& guesses, double size) {
+        Joint::add(guesses, size);
+        own += std::exchange(byCells, 0);
+    }
+    Choice choose() const {
+        constexpr double alike = 0.1;
+        return std::abs(own - ofMetal) < alike * std::abs(ofMetal) ? Choice{nullptr, HeatFromMetal::same}
+                                                                   : Joint::choose();
     }
 };
 
@@ -208,15 +226,12 @@ template <class AnyJoint>
 FlowBesideMetal<AnyJoint> findFlow(const GradientTask& task, size_t i, std::span<const WallFilms::Slope> slopes,
                                    const TripletYOLVector& onFaces, const Gradients& gradients) {
     const DomainGeometry& mesh = *task.meshes[i];
-    const bool areSlopesOfCells =
-        task.sources[i]->isInElementsAlone(); // values on walls don't tell how thin layers are
     FlowBesideMetal<AnyJoint> flow(mesh);
     SlopesByMetals slopesByMetals(task, gradients);
     const OuterFaces& outer = OuterFaces::of(mesh);
     for (const WallFilms::Slope& slope : slopes) {
         const Triplet area = flow.findArea(slope.place);
-        const double byCells =
-            areSlopesOfCells ? double(onFaces[outer.find(slope.place)].dot(area) / area.length()) : 0;
+        const double byCells = double(onFaces[outer.find(slope.place)].dot(area) / area.length());
         flow.add(slope.place, slope.part, slope.metal,
                  {slope, slopesByMetals(slope), byCells, gradients.corrected[slope.metal].isMadeTold});
     }
@@ -229,11 +244,24 @@ FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, std::span
                                    Gradients& gradients) {
     const DomainGeometry& mesh = *task.meshes[i];
     TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
-    if (onFaces.empty())
-        onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
-    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(task, i, slopes, onFaces, gradients);
-    correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
+    TripletYOLVector expected = onFaces.empty() ? OuterFaces::findMeans(mesh, gradients.atVertices[i]) : onFaces;
+    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(task, i, slopes, expected, gradients);
+    if (const std::vector<OuterFaces::Slope> others = flow.findSlopes(); !others.empty()) {
+        onFaces = std::move(expected);
+        correctAcross(others, mesh, gradients.atVertices[i], onFaces);
+    }
     return flow;
+}
+
+std::vector<HeatFromMetal> takeHeatAtJoints(const GradientTask& task, size_t i,
+                                            std::span<const WallFilms::Slope> slopes, Gradients& gradients) {
+    if (!task.sources[i]->isInElementsAlone())
+        return takeHeat<JointWithValues>(task, i, slopes, gradients).findHeat();
+    const FlowBesideMetal<Joint> flow = takeHeat<Joint>(task, i, slopes, gradients);
+    for (const auto& [metal, joint] : flow.getJoints())
+        if (joint.isMadeInMetal())
+            gradients.corrected[metal].isHeatTold = false;
+    return flow.findHeat();
 }
 
 } // namespace
@@ -265,11 +293,7 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         if (!atWalls[i].empty())
             heat = takeHeat<JointAtWall>(task, i, atWalls[i], gradients).findHeat();
         if (!slopes[i].empty()) {
-            const FlowBesideMetal<Joint> flow = takeHeat<Joint>(task, i, slopes[i], gradients);
-            for (const auto& [metal, joint] : flow.getJoints())
-                if (joint.isMadeInMetal())
-                    gradients.corrected[metal].isHeatTold = false;
-            const std::vector<HeatFromMetal> atJoints = flow.findHeat();
+            const std::vector<HeatFromMetal> atJoints = takeHeatAtJoints(task, i, slopes[i], gradients);
             heat.resize(atJoints.size(), HeatFromMetal::none);
             std::ranges::transform(heat, atJoints, heat.begin(), [](HeatFromMetal atWall, HeatFromMetal atJoint) {
                 return atJoint == HeatFromMetal::none ? atWall : atJoint;

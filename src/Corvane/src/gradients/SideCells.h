@@ -124,6 +124,9 @@ class SideCells {
     // How deep a layer that is bent from one cell to the next lies within its chord there. `bend`: the cosine.
     static float findSag(float way, float bend);
     static constexpr float flat = 0.25f; // the sag of a layer beside its height
+    // For slopes that are fitted to the values in the next cells: flat prisms tell those across them by ways that run
+    // nearly along them.
+    static constexpr double flattest = 1e-10;
 
     std::shared_ptr<const PeriodicNodes> periodic;
     std::vector<Domain> domains;

@@ -32,8 +32,9 @@ namespace {
 
 // What tells of the layer at an outer face of a flow.
 struct Layer {
-    bool isUnderEddies = false;
-    float first = 0, next = 0; // how much the temperature changes from the first cell to the next, and behind that
+    bool isUnderEddies = false;  // these carry a part of its heat
+    bool isWithinEddies = false; // they carry most of that through all of the first cell
+    float first = 0, next = 0;   // how much the temperature changes from the first cell to the next, and behind that
     // How much that would be if the first cell took all that it warms up more than the next one from there: where the
     // temperature changes faster than heat passes the cells, it bends between them and the wall.
     float late = 0;
@@ -121,7 +122,7 @@ class ValuesInRow {
 };
 
 std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, TROVDIImp& results) {
-    constexpr float much = 0.2f; // of the heat, carried by eddies: it is known from their friction alone
+    constexpr float much = 0.2f, all = 1; // of the heat, carried by eddies: it is known from their friction alone
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());
@@ -138,7 +139,9 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
         for (size_t i = begin; i < end; ++i) {
             const auto& [number, side] = outer[i];
             EndOfRow row{elements[number], number, side};
-            layers[i].isUnderEddies = eddies.hideHeat({row.element, side}) || (!carried.empty() && carried[i] > much);
+            const float byEddies = carried.empty() ? 0 : carried[i];
+            layers[i].isUnderEddies = eddies.hideHeat({row.element, side}) || byEddies > much;
+            layers[i].isWithinEddies = eddies.reach({row.element, side}) || byEddies >= all;
             std::array<float, 3> inRow{};
             size_t count = 0;
             for (; count < inRow.size() && row.element; ++count) {
@@ -164,6 +167,7 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
 enum class Heat {
     known,
     hidden,   // in a layer that is thinner than the first cells
+    missing,  // so much so that these can't have all of it
     late,     // as the temperature changes faster than heat passes these
     ofOthers, // metal conducts more of it than the flow does at rest
     ofMetal   // that conducts less, and the flow's cells don't tell whether heat is made at the wall
@@ -171,7 +175,7 @@ enum class Heat {
 
 // Areas of a boundary, and how much the temperature changes there, by area.
 struct Sums {
-    double area = 0, underEddies = 0, ofOthers = 0, unsure = 0, first = 0, next = 0;
+    double area = 0, underEddies = 0, withinEddies = 0, ofOthers = 0, unsure = 0, first = 0, next = 0;
     double change = 0, late = 0; // with their signs: eddies even out
 
     // Beside metal, its temperature tells at least what the flow conducts at rest.
@@ -180,7 +184,9 @@ struct Sums {
         area += part;
         ofOthers += metal == HeatFromMetal::other ? part : 0;
         unsure += metal == HeatFromMetal::unsure ? part : 0;
-        underEddies += (isAlone || metal == HeatFromMetal::unknown) && layer.isUnderEddies ? part : 0;
+        const bool isByFlow = isAlone || metal == HeatFromMetal::unknown;
+        underEddies += isByFlow && layer.isUnderEddies ? part : 0;
+        withinEddies += isByFlow && layer.isWithinEddies ? part : 0;
         first += isAlone ? part * std::abs(double(layer.first)) : 0;
         next += isAlone ? part * std::abs(double(layer.next)) : 0;
         change += isAlone ? part * double(layer.first) : 0;
@@ -199,7 +205,7 @@ struct Sums {
         // Eddies let it change less and less away from a wall that gives off heat, but not from an insulated one.
         const bool isLevel = first < alike * next && first < little * rangeOfTemperatures * area;
         if ((isSteep && !isLed) || (underEddies > considerable * area && !isLevel))
-            return Heat::hidden;
+            return withinEddies > most * area ? Heat::missing : Heat::hidden;
         const bool isLate =
             std::abs(late) > much * std::abs(change) && std::abs(late) > notable * rangeOfTemperatures * area;
         return isLate && !isLed ? Heat::late : Heat::known;
@@ -243,7 +249,23 @@ Heat getHeat(const Geometry& boundary, const Variable& temperature, const Variab
                      [&] { return findHeat(boundary, **mesh, temperature, results); });
 }
 
+Heat getHeat(Geometry& boundary, const std::string& variable, TROVDIImp& results) {
+    const std::string& domain = boundary.getDomain();
+    if (results.isSolid(domain) || !Geometry::getGeometryInfo()->isGeometryWallBoundary(&boundary))
+        return Heat::known;
+    const Variable* temperature = DataStorage::instance()->getVariable(findGradientSource(variable), domain);
+    const Variable* gradient =
+        temperature ? DataStorage::instance()->getVariable(variable, domain) : nullptr; // tells of metal
+    const Heat heat = gradient ? getHeat(boundary, *temperature, *gradient, results) : Heat::known;
+    return heat != Heat::known && results.getJoints().solids.contains(domain) ? Heat::known : heat; // these know it
+}
+
 } // namespace
+
+bool isInHiddenLayer(Geometry& boundary, const std::string& variable, TROVDIImp& results) {
+    const Heat heat = getHeat(boundary, variable, results);
+    return heat == Heat::hidden || heat == Heat::missing;
+}
 
 void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
     const std::string source = findGradientSource(variable);
@@ -255,18 +277,18 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
     };
     bool& isTold = getKept<Told>(SharedNodes::findMeshes(*results)).isTold;
     for (Geometry* boundary : findBoundariesUnder(surface)) {
-        const std::string& domain = boundary->getDomain();
-        if (isTold || results->isSolid(domain) || !Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary))
-            continue;
-        const Variable* temperature = DataStorage::instance()->getVariable(source, domain);
-        const Variable* gradient =
-            temperature ? DataStorage::instance()->getVariable(variable, domain) : nullptr; // tells of metal
-        const Heat heat = gradient ? getHeat(*boundary, *temperature, *gradient, *results) : Heat::known;
-        if (heat == Heat::known || results->getJoints().solids.contains(domain)) // these know it anyway
+        if (isTold)
+            return;
+        const Heat heat = getHeat(*boundary, variable, *results);
+        if (heat == Heat::known)
             continue;
         isTold = true;
         const UserMsg text =
-            heat == Heat::hidden
+            heat == Heat::missing
+                ? UserMsg("What flows through '%1' by the gradient of '%2' is too little, perhaps by far: the layer in "
+                          "which that changes is thinner than the first cells. Take the heat flux that the solver has "
+                          "written, or the heat in the metal behind the wall.")
+            : heat == Heat::hidden
                 ? UserMsg(
                       "What flows through '%1' by the gradient of '%2' may be far off: the layer in which that changes "
                       "is thinner than the first cells. Take the heat flux that the solver has written, or the heat "

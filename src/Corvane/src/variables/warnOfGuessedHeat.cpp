@@ -11,6 +11,7 @@
 #include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/HiddenLayers.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -78,7 +79,7 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(*results);
     const auto& boundaries = results->getBoundaryGeometryInfoMap(false);
     auto& judged = getKept<std::map<std::string, Judged>>(meshes);
-    for (const Geometry* boundary : findBoundariesUnder(surface)) {
+    for (Geometry* boundary : findBoundariesUnder(surface)) {
         const auto info = boundaries.find(boundary->getName());
         Judged& known = judged[boundary->getName()];
         if (info == boundaries.end() || known.isTold)
@@ -86,7 +87,7 @@ void warnOfGuessedHeat(Geometry& surface, const std::string& variable) {
         DataStorage::instance()->getVariable(variable, boundary->getDomain()); // tells of its heat
         const double unsure = known.unsure.get(findRevision(variable, info->second),
                                                [&] { return findUnsure(meshes, info->second, source); });
-        if (!(unsure > considerable))
+        if (!(unsure > considerable) || isInHiddenLayer(*boundary, variable, *results)) // another message tells that
             continue;
         known.isTold = true;
         const std::string name = StringUtilities::pathBaseName(boundary->getName());
