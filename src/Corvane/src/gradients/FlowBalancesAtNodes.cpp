@@ -88,7 +88,7 @@ class FlowAtNodes {
                 const std::function<bool(const std::vector<int>&)>& isPeriodic, TripletYOLVector& slopes)
         : areOnSides(source.mesh->getVertices().size()), areNear(areOnSides.size()), mesh_(*source.mesh),
           values_(source.getAtVertices()),
-          velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues()),
+          velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues({VarType::Hybrid})),
           densities_(readScalar(source.density)), slopes_(slopes) {
         if (SharedNodes::isTemperature(task.variable, task.results))
             conductivities_ = ConductivityOfDomain::findAtNodes(mesh_.getName())[0]; // the same in all directions

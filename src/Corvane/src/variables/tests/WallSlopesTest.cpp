@@ -3,6 +3,69 @@
 
 using namespace yol;
 
+namespace {
+
+// Metal from x = -1 m to 0, and air that flows along it. At its wall the air has the means of half a cell, and the
+// wall's own values beside them, and so has the metal if `areInMetal`. 1600 W/m^2 pass the metal from the wall "Hot"
+// on, and go on through a layer of the air that is far thinner than its cells.
+void writeMetalInWind(const std::string& file, bool areInMetal) {
+    using namespace resultswriter;
+    struct Part {
+        const char *name, *type, *end, *wall;
+        int cells; // from one end to the other
+        double from, size;
+        float conductivity, ofWall, shownOnWall;
+        float (*temperature)(double x);
+    };
+    const Part parts[] = {
+        {"Metal", "Solid", "Hot", "Metal end", 1, -1, 1, 16, 400, areInMetal ? 375.F : 400.F,
+         [](double x) { return float(300 - 100 * x); }},
+        {"Air", "Fluid", "Far", "Air joint", 4, 0, 2, 0.03F, 300, 280, [](double x) { return float(280 - x); }}};
+    Model model;
+    for (const Part& part : parts) {
+        BlockMesh mesh;
+        mesh.cells = {part.cells, 4, 1};
+        mesh.position = [&](double i, double j, double k) { return Position{part.from + part.size * i, j, k}; };
+        mesh.surface = [&](BlockMesh::Side side, int, int, int) {
+            const bool isJoint = side == (part.from < 0 ? BlockMesh::iHigh : BlockMesh::iLow);
+            const bool isEnd = side == BlockMesh::iLow || side == BlockMesh::iHigh;
+            return part.name + std::string(isJoint ? " joint" : isEnd ? " end" : " sides");
+        };
+        model.zones.push_back(mesh.makeZone(part.name, {"cells"}));
+        model.zones.back().type = part.type;
+        const std::string name = part.name;
+        model.boundaries.push_back({name + " Joint", name, "INTERFACE", {name + " joint"}});
+        model.boundaries.push_back({part.end, name, "WALL", {name + " end"}});
+        model.boundaries.push_back({name + " Sides", name, "SYMMETRY", {name + " sides"}});
+    }
+    model.interfaces = {{"Joint", "Metal Joint", "Air Joint", Interface::Kind::general, {}, true}};
+    const resultswriter::Variable conductivity{{"Thermal Conductivity", 1, "Thermal Conductivity", {1, 1, -3, -1}}},
+        ofFluid{{"Dynamic Viscosity", 1, "Dynamic Viscosity", {1, -1, -1}}},
+        ofEddies{{"Eddy Viscosity", 1, "Dynamic Viscosity", {1, -1, -1}}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (const Part& part : parts) {
+        const size_t number = results.zone(part.name);
+        results.write(variables::temperature, number, 1, [&](const Position& place) {
+            return place[0] > part.from ? part.temperature(place[0]) : part.shownOnWall;
+        });
+        results.writeConstant(conductivity, number, 1, {part.conductivity});
+        if (part.shownOnWall == part.ofWall)
+            continue;
+        const Zone& zone = results.model().zones[number];
+        const auto wall = std::ranges::find(zone.surfaces, part.wall, &Surface::name);
+        const std::vector<int32_t> nodes = ElementFinder(zone).surfaceVertices(*wall);
+        results.writeHybrid(variables::temperature, number, 1, nodes, std::vector<float>(nodes.size(), part.ofWall));
+    }
+    const size_t air = results.zone("Air");
+    results.writeConstant(variables::velocity, air, 1, {0, 10, 0});
+    results.writeConstant(ofFluid, air, 1, {2e-5F});
+    results.writeConstant(ofEddies, air, 1, {2e-3F});
+    results.close();
+}
+
+} // namespace
+
 class WallSlopes : public EngineFixture {};
 
 // Whatever is shown. The first nodes off the wall take no part in the leap to its own values: where the solver models
@@ -23,4 +86,16 @@ TEST_F(WallSlopes, FollowFromTheWallsOwnValues) {
     EXPECT_GT(evaluate("areaAve(Velocity.Curl Z)@Low X"), 19); // 10 m/s within half a metre, or less
     EXPECT_NEAR(evaluate("probe(Velocity.Curl Z)@Beside"), 0, 1e-4);
     EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), 387.5, 0.01);
+}
+
+TEST_F(WallSlopes, TellTheSameHeatOfMetalAndOfTheFlowBesideIt) {
+    for (const bool areInMetal : {false, true}) {
+        SCOPED_TRACE(areInMetal);
+        writeMetalInWind(folder + "metal.res", areInMetal);
+        run("> load filename=" + folder +
+            "metal.res\n"
+            "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* place : {"Hot", "Metal Joint", "Air Joint"})
+            EXPECT_NEAR(evaluate("areaAve(Thermal Conductivity * Slope X)@" + std::string(place)), -1600, 1) << place;
+    }
 }
