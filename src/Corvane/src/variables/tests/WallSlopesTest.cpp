@@ -64,6 +64,55 @@ void writeMetalInWind(const std::string& file, bool areInMetal) {
     results.close();
 }
 
+// Water that flows along a floor, as a solver has it that balances the heat around the nodes. The middle of the floor
+// is a heater of 400 K, the rest insulated, and far from it the water has 300 K. Returns the heat that leaves the
+// heater, for a conductivity of 1 W/m/K.
+double writeHeaterInFloor(const std::string& file) {
+    using namespace resultswriter;
+    constexpr int length = 24, height = 10, first = 8, last = 16; // in cells of 1 m
+    constexpr double speed = 1;                                   // as far as heat goes within a second
+    std::array<std::array<double, length + 1>, height + 1> water;
+    for (auto& row : water)
+        row.fill(300);
+    std::fill(water[0].begin() + first, water[0].begin() + last + 1, 400);
+    const auto findGain = [&](int x, int y) { // of a node
+        const double beside = (1 + speed / 2) * water[y][x - 1] + (1 - speed / 2) * water[y][x + 1] - 2 * water[y][x];
+        return y > 0 ? beside + water[y - 1][x] + water[y + 1][x] - 2 * water[y][x]
+                     : beside / 2 + water[1][x] - water[0][x];
+    };
+    for (int sweep = 0; sweep < 1000; ++sweep)
+        for (int y = 0; y < height; ++y)
+            for (int x = 1; x < length; ++x)
+                if (y > 0 || x < first || x > last)
+                    water[y][x] += findGain(x, y) / (y > 0 ? 4 : 2);
+    double heat = 0;
+    for (int x = first; x <= last; ++x)
+        heat -= findGain(x, 0);
+
+    BlockMesh mesh;
+    mesh.cells = {length, height, 2};
+    mesh.position = [](double i, double j, double k) { return Position{length * i, height * j, k}; };
+    mesh.surface = [](BlockMesh::Side side, int i, int, int) {
+        return side == BlockMesh::jLow   ? i < first || i >= last ? "floor" : "heater"
+               : side >= BlockMesh::kLow ? "sides"
+                                         : "far";
+    };
+    Model model;
+    model.zones = {mesh.makeZone("Water", {"cells"})};
+    model.boundaries = {{"Floor", "Water", "WALL", {"floor"}},
+                        {"Heater", "Water", "WALL", {"heater"}},
+                        {"Far", "Water", "WALL", {"far"}},
+                        {"Sides", "Water", "SYMMETRY", {"sides"}}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    results.write(variables::temperature, 0, 1, [&](const Position& place) {
+        return float(water[size_t(std::lround(place[1]))][size_t(std::lround(place[0]))]);
+    });
+    results.writeConstant(variables::velocity, 0, 1, {speed, 0, 0});
+    results.close();
+    return heat;
+}
+
 } // namespace
 
 class WallSlopes : public EngineFixture {};
@@ -98,4 +147,13 @@ TEST_F(WallSlopes, TellTheSameHeatOfMetalAndOfTheFlowBesideIt) {
         for (const char* place : {"Hot", "Metal Joint", "Air Joint"})
             EXPECT_NEAR(evaluate("areaAve(Thermal Conductivity * Slope X)@" + std::string(place)), -1600, 1) << place;
     }
+}
+
+TEST_F(WallSlopes, GiveAHeaterItsHeatAndNoneToTheInsulatedWallBesideIt) {
+    const double heat = writeHeaterInFloor(folder + "floor.res");
+    run("> load filename=" + folder +
+        "floor.res\n"
+        "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    EXPECT_NEAR(-evaluate("areaInt(Slope Y)@Heater") / heat, 1, 0.15);
+    EXPECT_NEAR(-evaluate("areaInt(Slope Y)@Floor") / heat, 0, 0.15);
 }
