@@ -43,7 +43,8 @@ Eddies::Eddies(const DomainGeometry& mesh, const TROVDIImp& results)
     : mesh_(mesh), energy_("Turbulence Kinetic Energy", mesh, results),
       dissipation_("Turbulence Eddy Dissipation", mesh, results),
       frequency_("Turbulence Eddy Frequency", mesh, results), ofEddies_("Eddy Viscosity", mesh, results),
-      ofFluid_("Dynamic Viscosity", mesh, results), density_("Density", mesh, results) {}
+      ofFluid_("Dynamic Viscosity", mesh, results), density_("Density", mesh, results),
+      ofMass_("SpecificHeatPressure", mesh, results), conductivity_("ThermalConductivity", mesh, results) {}
 
 bool Eddies::reach(const Shape& cell, double depth) const {
     constexpr double least = 1, leastViscosity = 0.5, ofFrequency = 0.09; // the first two in that layer: below 0.1
@@ -59,13 +60,21 @@ double Eddies::findViscosity(const Shape& cell) const {
     return ofFluid_ && density_ ? ofFluid_[cell] / density_[cell] : NAN;
 }
 
+// A liquid conducts far less heat beside its momentum than a gas: eddies carry much of it where they are still faint.
+double Eddies::findHeatByMomentum(const Shape& cell) const {
+    const double heat = ofMass_ && conductivity_ ? ofMass_[cell] * ofFluid_[cell] / conductivity_[cell] : 1;
+    return std::fmax(heat, 1);
+}
+
 // The centre of a tetrahedron on the wall lies at a quarter of its height, and eddies grow with the third power of
-// that.
+// that. The values at nodes tell how the heat fades up to these.
 bool Eddies::hideHeat(const DomainGeometry::ElementFace& face) const {
     constexpr double much = 0.2; // beside what the fluid conducts
     if (reach(face) || !ofEddies_ || !ofFluid_)
         return reach(face);
-    const double more = ofEddies_.areAtNodes() ? 1 : std::pow(findHeight(face) / 2 / findDepth(face), 3);
+    const double more = ofEddies_.areAtNodes()
+                            ? 1
+                            : std::pow(findHeight(face) / 2 / findDepth(face), 3) * findHeatByMomentum(face.element);
     return ofEddies_.findMost(face.element) * more > much * ofFluid_[face.element];
 }
 

@@ -38,11 +38,12 @@ class Eddies {
         const FloatYOLVector* atNodes_ = nullptr;
     };
 
+    double findHeatByMomentum(const Shape& cell) const;
     double findDepth(const DomainGeometry::ElementFace& face) const;
     double findHeight(const DomainGeometry::ElementFace& face) const;
 
     const DomainGeometry& mesh_;
-    Values energy_, dissipation_, frequency_, ofEddies_, ofFluid_, density_;
+    Values energy_, dissipation_, frequency_, ofEddies_, ofFluid_, density_, ofMass_, conductivity_;
 };
 
 } // namespace yol

@@ -244,12 +244,10 @@ FlowBesideMetal<AnyJoint> takeHeat(const GradientTask& task, size_t i, std::span
                                    Gradients& gradients) {
     const DomainGeometry& mesh = *task.meshes[i];
     TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
-    TripletYOLVector expected = onFaces.empty() ? OuterFaces::findMeans(mesh, gradients.atVertices[i]) : onFaces;
-    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(task, i, slopes, expected, gradients);
-    if (const std::vector<OuterFaces::Slope> others = flow.findSlopes(); !others.empty()) {
-        onFaces = std::move(expected);
-        correctAcross(others, mesh, gradients.atVertices[i], onFaces);
-    }
+    if (onFaces.empty()) // also where nothing changes: the nodes in edges have slopes of the metal, too, later
+        onFaces = OuterFaces::findMeans(mesh, gradients.atVertices[i]);
+    FlowBesideMetal<AnyJoint> flow = findFlow<AnyJoint>(task, i, slopes, onFaces, gradients);
+    correctAcross(flow.findSlopes(), mesh, gradients.atVertices[i], onFaces);
     return flow;
 }
 

@@ -19,7 +19,7 @@
 
 namespace yol {
 
-// The face sets of each boundary that nothing passes, but for those along which the flow slips, as the file says.
+// By boundary: walls are those that nothing passes. Where the flow slips along one, as the file says, it is neither.
 void MovingWalls::findWalls() {
     const std::string& domain = mesh_.getNameInFile();
     const auto slips = [&](const std::string& boundary) {
@@ -28,10 +28,13 @@ void MovingWalls::findWalls() {
     };
     for (const std::string& boundary : results_.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results_.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain && !slips(boundary) &&
-                findPassedFaceSets(mesh_, {faceSets.begin(), faceSets.end()}, results_).empty()) {
-                boundaries_.push_back(boundary);
-                walls_.emplace_back(faceSets.begin(), faceSets.end());
+            if (path == domain && !slips(boundary)) {
+                const FaceSets all(faceSets.begin(), faceSets.end());
+                if (findPassedFaceSets(mesh_, {all.begin(), all.end()}, results_).empty()) {
+                    boundaries_.push_back(boundary);
+                    walls_.push_back(all);
+                } else
+                    openings_[boundary] = all;
             }
 }
 
@@ -45,8 +48,19 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
     const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
     if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
-    for (size_t i = 0; i < walls_.size() && frames_.size() == 1; ++i)
-        wholes_[boundaries_[i]].parts.push_back({&(*rows_)[i], RowsAtWall::readFrom(inCells_, frames_[0])});
+    if (frames_.size() == 1)
+        addToWholes();
+}
+
+void MovingWalls::addToWholes() {
+    WallsAroundFlow::Boundaries walls;
+    for (size_t i = 0; i < walls_.size(); ++i) {
+        const RowsAtWall& rows = (*rows_)[i];
+        wholes_.ofBoundaries[boundaries_[i]].parts.push_back({&rows, RowsAtWall::readFrom(inCells_, frames_[0])});
+        if (!rows.isSideOfLayer())
+            walls[boundaries_[i]] = walls_[i];
+    }
+    wholes_.around.add(mesh_, openings_, walls);
 }
 
 // One that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
@@ -59,6 +73,11 @@ std::optional<RigidMotion> MovingWalls::findMotion(size_t wall) {
              {readGiven(wall), MotionOfMesh::find(mesh_, results_).of(walls_[wall])})
             if (told)
                 frames.push_back(*told);
+    if (frames.size() == 1 && restsAroundFlow(wall)) {
+        if (findProof(wall, 0).isStrong())
+            doubtful_.push_back(boundaries_[wall]);
+        return frames[0];
+    }
     const std::vector<RowsAtWall::Contact> contacts = findContacts(wall, frames);
     if (frames.size() == 1 && contacts[0].doubt > 0)
         if (const std::optional<RigidMotion> since = findMotionSince(wall, contacts[0].doubt))
@@ -90,12 +109,25 @@ std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const st
 }
 
 const RowsAtWall::Contact* MovingWalls::lookAtWhole(size_t wall) const {
-    auto& [parts, contact] = wholes_[boundaries_[wall]];
+    auto& [parts, contact] = wholes_.ofBoundaries[boundaries_[wall]];
     if (parts.size() < 2)
         return nullptr;
     if (!contact)
         contact = RowsAtWall::findContact(parts);
     return &*contact;
+}
+
+// A flow that pulses bends beside walls at rest as a steady one does beside walls that move. But those that go all
+// round it, from where it comes in, don't travel with it.
+bool MovingWalls::restsAroundFlow(size_t wall) const {
+    return std::ranges::any_of(
+        wholes_.around.findAlong(boundaries_[wall]), [&](const WallsAroundFlow::Passage& passage) {
+            std::vector<RowsAtWall::Part> parts;
+            for (const std::string& boundary : passage.walls)
+                std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
+            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, 4 * passage.radius);
+            return travel && passage.isAlong(*travel);
+        });
 }
 
 // When it turns round, a wall looks as if it were at rest.

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/RowsAtWall.h"
+#include "Corvane/src/gradients/WallsAroundFlow.h"
 
 #include <map>
 
@@ -16,7 +17,10 @@ class MovingWalls {
         std::vector<RowsAtWall::Part> parts;
         std::optional<RowsAtWall::Contact> contact; // once it has been asked for
     };
-    using Wholes = std::map<std::string, Whole>; // by boundary
+    struct Wholes {
+        std::map<std::string, Whole> ofBoundaries;
+        WallsAroundFlow around;
+    };
 
     // Ask for motions once those of all meshes are there: they tell them together.
     // `viscosity`: in the cells, of the same flow; null where the results don't tell it. `copies`: see RowsAtWall.
@@ -35,10 +39,12 @@ class MovingWalls {
     // By wall and frame.
     using Proofs = std::vector<std::vector<RowsAtWall::ProofOverTime>>;
 
-    void findWalls();
+    void findWalls(); // and openings
+    void addToWholes();
     // In each frame, as the cells beside all of the wall tell it, and the other timesteps where they contradict.
     std::vector<RowsAtWall::Contact> findContacts(size_t wall, const std::vector<RigidMotion>& frames) const;
     const RowsAtWall::Contact* lookAtWhole(size_t wall) const; // null for one in this mesh alone
+    bool restsAroundFlow(size_t wall) const;                   // whatever the cells beside it seem to tell
     std::optional<RigidMotion> readGiven(size_t wall) const;   // where the solver was told that it glides
     bool swings(size_t wall, const RowsAtWall::Contact& atRest) const;
     // Where it has set off or stopped at once. `doubt`: see Contact.
@@ -60,6 +66,7 @@ class MovingWalls {
     const FlowInCells inCells_;
     std::vector<std::string> boundaries_; // that the walls are
     std::vector<FaceSets> walls_;
+    WallsAroundFlow::Boundaries openings_;
     const std::vector<RowsAtWall>* rows_ = nullptr;
     std::vector<RigidMotion> frames_{RigidMotion()}; // at rest, and that of the domain where it has one
     std::vector<std::string> doubtful_;

@@ -43,6 +43,7 @@ struct OnWall {
     OtherCells changes{};   // of that velocity with each further cell
     TripletD third{};       // its change with the third cell
     TripletD beside{};      // in the first one
+    TripletD beyond{};      // in the last one
     double weight = 0;      // the more certain cells are, the more they count
     size_t cells = 0;
     bool isInEdge = false;  // between two walls
@@ -101,7 +102,8 @@ double findThickening(std::span<const double> depths, std::span<const double> vi
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
 void goOnToWall(std::span<TripletD> velocities, std::span<const double> depths, double thickening, OnWall& end) {
-    end.beside = velocities[0];
+    end.beside = velocities.front();
+    end.beyond = velocities.back();
     end.cells = velocities.size();
     end.isDriving = end.cells >= enough && std::all_of(velocities.begin() + 2, velocities.end(), [&](const auto& next) {
                         return next.length() < slight * slight * end.beside.length();
@@ -139,7 +141,8 @@ void goOnToWall(std::span<TripletD> velocities, std::span<const double> depths, 
 void goOnByLaw(std::span<const TripletD> velocities, std::span<const double> depths, double viscosity, OnWall& end) {
     const TripletD change = velocities[1] - velocities[0];
     const double part = LawOfTheWall(depths[0], depths[1], change.length(), viscosity).findPart(0);
-    end.beside = velocities[0];
+    end.beside = velocities.front();
+    end.beyond = velocities.back();
     end.cells = velocities.size();
     end.velocity = end.bySolver = velocities[0] + change * part;
     end.byViscosity = change * (part + depths[0] / (depths[1] - depths[0]));
@@ -225,6 +228,7 @@ struct CommonMotion {
             proof.errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
         proof.scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
         proof.beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
+        proof.beyond = addUpSquares(ends, std::mem_fn(&OnWall::beyond));
         proof.errorsOfEach = addUpErrors(ends);
     }
 
@@ -440,6 +444,7 @@ RowsAtWall::Proof& RowsAtWall::Proof::operator+=(const Proof& other) {
     errors += other.errors;
     scatter += other.scatter;
     beside += other.beside;
+    beyond += other.beyond;
     errorsOfEach += other.errorsOfEach;
     return *this;
 }
@@ -475,7 +480,11 @@ bool RowsAtWall::ProofOverTime::mayRest() const {
     const double onWall = whole.moved + whole.scatter, needed = findNeeded();
     const bool slips = onWall > needed * needed * whole.errorsOfEach && onWall > slight * slight * whole.beside;
     const bool isAnyFlow = whole.beside > 0; // some velocities are known at nodes alone
-    return isAnyFlow && !isCertain() && !slips && whole.moved <= whole.beside;
+    return isAnyFlow && !isCertain() && !slips && whole.moved <= std::max(whole.beside, whole.beyond);
+}
+
+bool RowsAtWall::ProofOverTime::isStrong() const {
+    return isCertain() && whole.moved > near * near * whole.beside;
 }
 
 void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
@@ -486,10 +495,15 @@ void RowsAtWall::add(const FlowReader& flowIn, ProofOverTime& proof) const {
     ++proof.timesteps;
 }
 
-RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
+std::vector<OnWall> RowsAtWall::findEnds(const std::vector<Part>& parts) {
     std::vector<OnWall> ends;
     for (const auto& [rows, flowIn] : parts)
         std::ranges::copy(rows->findEnds(flowIn), std::back_inserter(ends));
+    return ends;
+}
+
+RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
+    std::vector<OnWall> ends = findEnds(parts);
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
     };
@@ -515,6 +529,28 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;
+}
+
+std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts, const TripletD& place, double reach) {
+    constexpr double most = 0.75;  // of the area: other cells lie in edges
+    constexpr double faint = 0.01; // beside the flow
+    constexpr double even = 0.02;  // beside what that changes by up to the wall
+    std::vector<OnWall> ends = findEnds(parts);
+    std::erase_if(ends, [&](const OnWall& end) { return end.cells < enough || (end.place - place).length() > reach; });
+    if (ends.empty())
+        return {};
+    weigh(ends);
+    const auto& [motion, proof] = CommonMotion(ends);
+    const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
+    const bool isHeldBack = change + proof.errors > faint * faint * proof.beside,
+               isSteady = proof.errors < even * even * change && proof.moved > apart * apart * change;
+    if (!proof.isCertain(certain) || !isHeldBack || isSteady)
+        return {};
+    const double alike = addUp(ends, [&](const OnWall& end) {
+        const TripletD speed = motion.at(end.place);
+        return (end.findSlip() - speed).length() < apart * speed.length() ? end.area : 0;
+    });
+    return alike > most * addUp(ends, std::mem_fn(&OnWall::area)) ? std::optional(motion) : std::nullopt;
 }
 
 RigidMotion RowsAtWall::findOneMotion(const FlowReader& flowIn) const {

@@ -63,6 +63,10 @@ class RowsAtWall {
         FlowReader flowIn;
     };
     static Contact findContact(const std::vector<Part>& parts);
+    // How all of a wall that lies within `reach` of a place seems to move beside a flow that may pulse. None where a
+    // part of it seems to rest or to move in another way, where no friction holds the flow back, and where that bends
+    // as evenly beside a fast wall as only a steady one does.
+    static std::optional<RigidMotion> findTravel(const std::vector<Part>& parts, const TripletD& place, double reach);
     RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
     bool isSideOfLayer() const; // behind nearly all faces lies a single cell, as in a flow in two dimensions
     // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little
@@ -76,8 +80,9 @@ class RowsAtWall {
 
     // How well the cells tell that the wall moves as one body, in sums of squares. Those of several timesteps add up.
     struct Proof {
-        double moved = 0, errors = 0, scatter = 0, beside = 0; // the latter: in the first cells
-        double errorsOfEach = 0;                               // of the cells, where they needn't agree
+        double moved = 0, errors = 0, scatter = 0;
+        double beside = 0, beyond = 0; // in the first cells, and in the last ones
+        double errorsOfEach = 0;       // of the cells, where they needn't agree
 
         Proof& operator+=(const Proof& other);
         bool isCertain(double inErrors) const;
@@ -90,8 +95,9 @@ class RowsAtWall {
         int timesteps = 0;
         double findNeeded() const; // to be certain, in errors
         bool isCertain() const;
-        bool mayRest() const;                                                        // the flow on the wall
-        bool isMuch(double doubt) const;                                             // see Contact
+        bool isStrong() const;           // the same, that it moves about as fast as the flow beside it
+        bool mayRest() const;            // the flow on the wall
+        bool isMuch(double doubt) const; // see Contact
         bool isDriving() const { return isCertain() && whole.moved > whole.beside; } // the flow follows the wall
     };
     void add(const FlowReader& flowIn, ProofOverTime& proof) const; // of one more timestep
@@ -116,6 +122,7 @@ class RowsAtWall {
     TripletD findSpinBeside(const FlowReader& flowIn) const;
     FlowInRow read(const Row& row, const FlowReader& flowIn, const TripletD& spin) const;
     std::vector<OnWall> findEnds(const FlowReader& flowIn) const;
+    static std::vector<OnWall> findEnds(const std::vector<Part>& parts);
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
     static EndOfRow findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,

@@ -129,6 +129,39 @@ Node makeSleeve() {
                                            array("VelocityZ", none)})})});
 }
 
+// Water between two plates, of which the lower one gives off 1 W/m^2. Its prisms are far longer than high, and have
+// what is in their own middles.
+Node makeWaterInPrisms() {
+    constexpr int along = 10, high = 20;
+    constexpr double length = 50;
+    Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {along, high, 2}, .isUnstructured = true}.makeZones()[0];
+    cutIntoPrisms(zone, prismsAlongZ);
+    Reals temperatures, speeds;
+    for (int cell = 0; cell < along * high * 2; ++cell)
+        for (const double part : {1. / 3, 2. / 3}) {
+            const double x = length * (cell % along + 1 - part), y = (cell / along % high + part) / high;
+            speeds.push_back(6 * y * (1 - y));
+            temperatures.push_back(300 + x / high - high * (y - std::pow(y, 3) + std::pow(y, 4) / 2));
+        }
+    const Reals one(speeds.size(), 1), none(speeds.size());
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t")
+            part.children = {
+                location("CellCenter"),  array("Temperature", temperatures), array("ThermalConductivity", one),
+                array("Density", one),   array("VelocityX", speeds),         array("VelocityY", none),
+                array("VelocityZ", none)};
+        else if (part.label == "GridCoordinates_t")
+            for (double& x : std::get<Reals>(part.children[0].data))
+                x *= length;
+        else if (part.label == "ZoneBC_t")
+            for (const auto& [name, type] : {std::pair("Low X", "BCInflow"),
+                                             {"High X", "BCOutflow"},
+                                             {"Low Z", "BCSymmetryPlane"},
+                                             {"High Z", "BCSymmetryPlane"}})
+                std::ranges::find(part.children, name, &Node::name)->data = type;
+    return base("Base", 3, {zone});
+}
+
 constexpr const char* slope =
     "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n";
 
@@ -157,4 +190,12 @@ TEST_F(CgnsWriters, TellTheHeatOfALiquidAroundAShaft) {
     run(slope);
     for (const auto& [wall, radius] : {std::pair("Shaft", 1.), {"Sleeve", 2.}})
         EXPECT_NEAR(calculate("areaAve", wall, "sqrt(Slope X^2 + Slope Y^2)") * radius * std::log(2), 1, 0.015) << wall;
+}
+
+TEST_F(CgnsWriters, TellTheHeatOfWaterInFlatPrisms) {
+    open({makeWaterInPrisms()});
+    run(slope);
+    EXPECT_NEAR(-calculate("areaAve", "Low Y", "Slope Y"), 1, 0.02);
+    EXPECT_NEAR(calculate("areaAve", "High Y", "Slope Y"), 0, 0.02);
+    EXPECT_TRUE(warnings.empty()) << allWarnings();
 }

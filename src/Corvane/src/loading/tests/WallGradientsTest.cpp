@@ -514,11 +514,14 @@ TEST_F(WallGradients, AreThoseOfWhatEddiesCarryAway) {
 // The centre of a tetrahedron lies deep in the layer that conducts the heat, though eddies carry it in most of the
 // cell. So they do in the first elements where they are strong at the nodes behind the wall.
 TEST_F(WallGradients, NameAWallWhereEddiesHideTheHeatFromCentresAndNodes) {
-    for (const auto& [shape, isInCells, eddies, isTold] : {std::tuple("hexahedra", true, 0.1, false),
-                                                           {"tetrahedra", true, 0.1, true},
-                                                           {"tetrahedra", true, 0.01, false},
-                                                           {"hexahedra", false, 0.1, false},
-                                                           {"hexahedra", false, 0.3, true}}) {
+    const std::string inexact = "may be far off", missing = "is too little";
+    for (const auto& [shape, isInCells, eddies, told] : {std::tuple("hexahedra", true, 0.1, std::string()),
+                                                         {"tetrahedra", true, 0.1, inexact},
+                                                         {"tetrahedra", true, 0.01, ""},
+                                                         {"hexahedra", false, 0.1, ""},
+                                                         {"hexahedra", false, 0.3, inexact},
+                                                         {"hexahedra", true, 2, missing},
+                                                         {"hexahedra", false, 2, missing}}) {
         SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells " : " at nodes ") + std::to_string(eddies));
         Node zone = Layers{
             .height = 0.1,
@@ -536,7 +539,8 @@ TEST_F(WallGradients, NameAWallWhereEddiesHideTheHeatFromCentresAndNodes) {
         open({base("Base", 3, {zone})});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         calculate("areaAve", "Wall", "Slope Y");
-        EXPECT_EQ(allWarnings().find("thinner than the first cells") != std::string::npos, isTold) << allWarnings();
+        EXPECT_EQ(warnings.size(), told.empty() ? 0 : 1) << allWarnings();
+        EXPECT_NE(allWarnings().find(told), std::string::npos) << allWarnings();
     }
 }
 

@@ -24,6 +24,13 @@ double pulsate(double height, double phase) {
     return std::real((1. - std::exp(-(1. + 1i) * height / 1.5)) * std::exp(1i * phase));
 }
 
+double pulseInDuct(double height, double phase) {
+    using namespace std::complex_literals;
+    const std::complex<double> thickness = 8. * (1. + 1i);
+    return std::real((1. - std::cosh(thickness * (height / wide * 2 - 1)) / std::cosh(thickness)) *
+                     std::exp(1i * phase));
+}
+
 // Gives a block the velocity(x, y, height) in its cells over the wall "Low Z".
 template <class F>
 void fill(Node& zone, F velocity, int high = wide, int from = 0, int to = wide) {
@@ -218,6 +225,12 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
          std::initializer_list<std::tuple<const char*, std::function<double(double, double)>, Wave, Wave, double>>{
              {"waves over the bed of a sea",
               [&](double z, double phase) { return std::cos(phase) - swing(z, phase, 0.75); }, still, still, 1e-3},
+             {"the same as they turn back",
+              [&](double z, double phase) {
+                  const double now = 0.9 + 0.08 * phase;
+                  return std::cos(now) - swing(z, now, 0.75);
+              },
+              still, still, 1e-3},
              {"a piston that is slower than the leakage beside it, which changes",
               [](double z, double phase) {
                   return (2 + std::sin(phase)) * (z * (wide - z) + 0.25) / wide - 0.2 * (1 - z / wide);
@@ -233,6 +246,56 @@ TEST_F(WallMotion, IsToldByTheWholeRunAndByTheMesh) {
             const double phase = 2 * std::numbers::pi * (step - 1) / 16;
             EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWall(phase)) / 0.5, tolerance) << step;
         }
+    }
+}
+
+// The thin layers of a pulse bend as a steady flow does beside walls that move. But a duct doesn't travel with what
+// flows through it, unless that bends evenly, as in a tunnel that is seen from a train.
+TEST_F(WallMotion, IsNoneAroundAFlowThatPulses) {
+    const auto tunnel = [](double height, double phase) {
+        return 0.1 * height * (1 - height / wide) * std::cos(phase) - 1;
+    };
+    for (const auto& [name, speed, ofWalls, tolerance] :
+         {std::tuple<const char*, std::function<double(double, double)>, double, double>{"a duct", pulseInDuct, 0,
+                                                                                         0.05},
+          {"a tunnel seen from a train", tunnel, -1, 0.01}})
+        for (int step = 0; step < 16; ++step) {
+            SCOPED_TRACE(name + std::string(", ") + std::to_string(step));
+            const double phase = step * std::numbers::pi / 8;
+            Node zone = makeFlow([&](double, double, double z) { return std::array{speed(z, phase), 0., 0.}; });
+            for (Node& part : zone.children)
+                for (Node& side : part.children)
+                    if (side.label == "BC_t" && !side.name.ends_with("Z"))
+                        side.data = side.name.ends_with("X") ? "BCFarfield" : "BCSymmetryPlane";
+            open({base("Base", 3, {zone})});
+            EXPECT_NEAR(findSlope("Velocity u"), (speed(0.5, phase) - ofWalls) / 0.5, tolerance);
+        }
+}
+
+TEST_F(WallMotion, IsNoneInTheMiddleOfADuctEither) {
+    constexpr int nodes = wide + 1;
+    Nodes sides = {condition("In", "Vertex", {1, 1, 1, 1, nodes, nodes}),
+                   condition("Out", "Vertex", {nodes, 1, 1, nodes, nodes, nodes}),
+                   condition("Front", "Vertex", {1, 1, 1, nodes, 1, nodes}),
+                   condition("Back", "Vertex", {1, nodes, 1, nodes, nodes, nodes})};
+    sides[0].data = sides[1].data = "BCFarfield";
+    sides[2].data = sides[3].data = "BCSymmetryPlane";
+    for (const auto& [name, from, to] : {std::tuple("First", 1, 3), {"Middle", 3, 7}, {"Last", 7, nodes}}) {
+        Ints corners; // of its faces below and above
+        for (const int k : {1, nodes})
+            for (int j = 1; j <= nodes; ++j)
+                for (int i = from; i <= to; ++i)
+                    corners.insert(corners.end(), {i, j, k});
+        sides.push_back(verticesOf(name, corners));
+    }
+    for (int step = 0; step < 8; ++step) {
+        const double phase = step * std::numbers::pi / 8;
+        Node zone = makeFlow([&](double, double, double z) { return std::array{pulseInDuct(z, phase), 0., 0.}; });
+        std::ranges::find(zone.children, "ZoneBC_t", &Node::label)->children = sides;
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Middle", "Slope Z"), 0, 0.05) << step;
+        EXPECT_NEAR(calculate("maxVal", "Middle", "Slope Z"), std::abs(pulseInDuct(0.5, phase)) / 0.5, 0.05) << step;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <cmath>
+#include <numbers>
 #include <set>
 
 using namespace yol;
@@ -143,12 +144,20 @@ std::string writeTank(const std::string& file, int64_t regions) {
 }
 
 constexpr double heat = 16000; // W/m^2, through copper into what lies behind it
-enum Behind : int64_t { steel, oil, turbulentOil, turbulentOilAtWall };
+enum Behind : int64_t { steel, oil, oilAround, turbulentOil, turbulentOilAtWall };
 
-// 0.1 m of each, with a cross-section of 0.01 m^2. Nothing stands on the faces of their joint, but for the last one.
-// Turbulent oil has a film there that is thinner than its cells, which don't match those of the copper.
+// Around a twelfth of a pipe whose wall has four flat sides, as far from these as from the bar's joint.
+double findWayToPipe(const Position& p) {
+    constexpr double side = std::numbers::pi / 24;
+    const double angle = std::fmod(std::atan2(p[1], p[0]), side) - side / 2;
+    return std::hypot(p[0], p[1]) * std::cos(angle) / std::cos(side / 2) - 0.1;
+}
+
+// 0.1 m of each, with a cross-section of 0.01 m^2. Nothing stands on the faces of their joint, but for that of a pipe
+// in oil, both of flat prisms, and for the last one. Turbulent oil has a film there that is thinner than its cells,
+// which don't match those of the copper.
 std::string writeBar(const std::string& file, int64_t behind) {
-    const bool isTurbulent = behind >= turbulentOil;
+    const bool isTurbulent = behind >= turbulentOil, isRound = behind == oilAround;
     resultswriter::Model model;
     model.phases = {
         {"Oil"}, {"Copper", resultswriter::Phase::Kind::solid}, {"Steel", resultswriter::Phase::Kind::solid}};
@@ -157,6 +166,14 @@ std::string writeBar(const std::string& file, int64_t behind) {
         BlockMesh block;
         block.cells = {part == 0 ? 3 : 5, 2, part == 1 && isTurbulent ? 3 : 2};
         block.position = [=](double x, double y, double z) { return Position{0.1 * (x + part), 0.1 * y, 0.1 * z}; };
+        if (isRound) {
+            block.cells = {10, 4, 2};
+            block.cut = [](int) { return BlockMesh::Cut::prisms; };
+            block.position = [=](double x, double y, double z) {
+                const double radius = 0.09 + 0.01 * (x + part), angle = std::numbers::pi / 6 * y;
+                return Position{radius * std::cos(angle), radius * std::sin(angle), 0.1 * z};
+            };
+        }
         block.surface = [=](BlockMesh::Side side, int, int, int) {
             return name + (side == (part == 0 ? BlockMesh::iHigh : BlockMesh::iLow) ? " joint" : " skin");
         };
@@ -175,13 +192,14 @@ std::string writeBar(const std::string& file, int64_t behind) {
     const auto isInFlow = [=](const Position& p) { return isTurbulent && p[0] > 0.1001; };
     for (const std::string name : {"Hot", "Cold"}) {
         const size_t zone = results.zone(name);
-        const std::set<std::string> without{behind == turbulentOilAtWall ? "" : name + " joint"};
+        const std::set<std::string> without{isRound || behind == turbulentOilAtWall ? "" : name + " joint"};
         const double conductivity = name == "Hot" ? 400 : 16;
         const auto write = [&](const resultswriter::Variable& variable, const auto& formula) {
             writeAtMiddles(results, variable, zone, without, formula);
         };
         write(resultswriter::variables::temperature, [&](const Position& p) {
-            return isInFlow(p) ? 390 : 400 - (isTurbulent && name == "Cold" ? 0 : heat * (p[0] - 0.1) / conductivity);
+            const double way = isRound ? findWayToPipe(p) : p[0] - 0.1;
+            return isInFlow(p) ? 390 : 400 - (isTurbulent && name == "Cold" ? 0 : heat * way / conductivity);
         });
         write(conducting, [&](const Position&) { return conductivity; });
         if (!isTurbulent || name == "Hot")
@@ -401,6 +419,16 @@ TEST_F(EngineFixture, AFlowTakesTheHeatOfASolidThroughAFilmThatIsThinnerThanItsC
     // At its rim the plane's corners have what is there in the flow.
     EXPECT_NEAR(evaluate("areaAve(Temperature)@Joint"), 400, 1e-3);
     EXPECT_NEAR(evaluate("areaAve(Speed)@Joint"), 0, 1e-6);
+}
+
+TEST_F(EngineFixture, OilAroundAPipeOfPrismsTakesItsHeat) {
+    load("pipe.res", writeBar, "", oilAround);
+    run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature\nEND\n");
+    for (const std::string side : {"Hot Side", "Cold Side"})
+        EXPECT_NEAR(evaluate("areaAve(-Thermal Conductivity * (Slope X * X + Slope Y * Y) / sqrt(X^2 + Y^2))@" + side),
+                    heat, 0.01 * heat)
+            << side;
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
 TEST_F(EngineFixture, HeatLeavesASolidAsItsSolverHasBalancedIt) {
