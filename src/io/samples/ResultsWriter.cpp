@@ -168,7 +168,7 @@ void ResultsWriter::writeHybrid(const Variable& variable, size_t zone, int32_t s
                                 std::span<const int32_t> boundaryVertices, std::span<const float> values) {
     Entry& written = entry(variable, zone);
     const std::string where = zoneTag(zone) + "/HX";
-    if (!written.hasHybrid)
+    if (zonesWithHybrid_.insert(zone).second) // the list counts for all variables
         file_.write({"R/KVXHX", where}, boundaryVertices);
     written.hasHybrid = true;
     writeField(written, where, step, values, written.hybridRange);

@@ -5,6 +5,7 @@
 #include "io/samples/Model.h"
 
 #include <functional>
+#include <set>
 
 namespace resultswriter {
 
@@ -60,7 +61,8 @@ class ResultsWriter {
     // Other places: "ES1", "FS2" ...
     void writeValues(const Variable& variable, size_t zone, const std::string& place, int32_t step,
                      std::span<const float> values);
-    // Values at the vertices of walls and other boundaries that differ from the conservative ones; vertices from 1.
+    // Values at the vertices of walls and other boundaries that differ from the conservative ones; vertices from 1, the
+    // same ones for all variables of a zone.
     void writeHybrid(const Variable& variable, size_t zone, int32_t step, std::span<const int32_t> vertices,
                      std::span<const float> values);
 
@@ -96,6 +98,7 @@ class ResultsWriter {
     Settings settings_{{"Run Type", "Steady State"}};
     std::vector<Timestep> steps_;
     std::vector<Entry> entries_;
+    std::set<size_t> zonesWithHybrid_;
 };
 
 // The names in capitals, letters and digits only, that data sets have.

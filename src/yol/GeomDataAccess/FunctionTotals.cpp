@@ -51,13 +51,13 @@ std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& va
 }
 
 // What the user can do something about: where the file has no mass flow, it is worked out from other variables.
-UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
+UserMsg describeAbsent(const std::string& name, const std::string& domain, const LocatorCall& call) {
     constexpr std::string_view flow = "Mass Flow";
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     std::vector<std::string> lacking;
     if (const std::string fluid = name.substr(0, name.find(flow)); info && fluid != name)
         for (const char* source : {"Density", "Velocity"})
-            if (!info->variableExists(fluid + source, "") && !info->variableExists(source, ""))
+            if (!info->variableExists(fluid + source, domain) && !info->variableExists(source, domain))
                 lacking.emplace_back(source);
     if (!lacking.empty())
         return UserMsg("'%1' needs variables that the results don't have: %2.")
@@ -69,12 +69,12 @@ UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
     return actions.empty() ? absent : UserMsg("%1 It is made by %2.").arg(absent).arg(actions);
 }
 
-// `absent`: a variable that no domain has; empty: there was no place to ask for one.
-void warnOfNothing(const LocatorCall& call, const std::string& absent) {
+// `absent`: a variable that no domain has, such as this one; empty: there was no place to ask for one.
+void warnOfNothing(const LocatorCall& call, const std::string& absent, const std::string& domain) {
     if (Scheduler::instance().isCalculating() && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty())
         return; // what is made from results waits for them
     warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
-                        : describeAbsent(absent, call));
+                        : describeAbsent(absent, domain, call));
 }
 
 void warnOfParts(const LocatorCall& call, const std::string& variable, const std::set<std::string>& domains) {
@@ -221,7 +221,7 @@ void FunctionTotals::add(Geometry& whole) {
 
 void FunctionTotals::noteAbsent(const std::string& variable, const Geometry& part) {
     absent_ = ofDifference_ ? call_.variable : variable;
-    const std::string domain = PointsOfGeometry::findHomeDomain(part);
+    const std::string domain = absentIn_ = PointsOfGeometry::findHomeDomain(part);
     const bool isOnlyTouched = part.getNumFaces() == 0 && part.getNumElements() == 0 && part.getLines().empty();
     if (!ofDifference_ && !isOnlyTouched && isLackedByResults(variable, domain))
         noteLeftOut(variable, part);
@@ -237,7 +237,7 @@ void FunctionTotals::tellWhatIsMissing(bool isNothing) const {
         for (const auto& [variable, domains] : leftOut_)
             warnOfParts(call_, variable, domains);
     else if (!isNothing && !((isCount || isAnywhere_) && absent_.empty()))
-        warnOfNothing(call_, absent_);
+        warnOfNothing(call_, absent_, absentIn_);
 }
 
 Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {

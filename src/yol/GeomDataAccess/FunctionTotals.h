@@ -67,6 +67,7 @@ class FunctionTotals {
     std::optional<UnitDimensions> dimensions_;
     bool isAnywhere_ = false, mayBeDifference_, isTorque_ = false;
     std::string absent_;                                   // a variable that a part of the place lacks
+    std::string absentIn_;                                 // the domain of that part
     std::map<std::string, std::set<std::string>> leftOut_; // domains whose results lack a variable, by its name
     GapsInValues gaps_;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/JoinedLists.h"
 #include "yol/DataHandling/Triplet.h"
 
 #include <algorithm>
@@ -22,17 +23,12 @@ class FlowThroughSides {
     // The next side, by one of its elements and by the other, which come last. Nothing is known without parts.
     void push(const Triplet& area, const std::array<std::span<const Part>, 2>& byElements) {
         areas_.push_back(area);
-        for (const std::span<const Part> parts : byElements) {
-            parts_.insert(parts_.end(), parts.begin(), parts.end());
-            ends_.push_back(parts_.size());
-        }
+        for (const std::span<const Part> parts : byElements)
+            parts_.push(parts);
     }
     void append(const FlowThroughSides& others) {
-        const size_t first = parts_.size();
-        for (size_t i = 1; i < others.ends_.size(); ++i)
-            ends_.push_back(first + others.ends_[i]);
         areas_.insert(areas_.end(), others.areas_.begin(), others.areas_.end());
-        parts_.insert(parts_.end(), others.parts_.begin(), others.parts_.end());
+        parts_.append(others.parts_);
     }
 
     // Gives a flow there that has as much along the side as before.
@@ -58,11 +54,12 @@ class FlowThroughSides {
     };
     template <class F>
     Told addUp(size_t list, const TripletD& area, F flowIn) const {
-        if (ends_[list] == ends_[list + 1])
+        const std::span<const Part> parts = parts_[list];
+        if (parts.empty())
             return {};
-        Told told{.through = 0, .element = parts_[ends_[list + 1] - 1].element};
-        for (size_t i = ends_[list]; i < ends_[list + 1]; ++i)
-            told.through += flowIn(parts_[i].element).dot(TripletD(parts_[i].area));
+        Told told{.through = 0, .element = parts.back().element};
+        for (const Part& part : parts)
+            told.through += flowIn(part.element).dot(TripletD(part.area));
         told.beside = std::abs(told.through - flowIn(told.element).dot(area));
         return told;
     }
@@ -77,8 +74,7 @@ class FlowThroughSides {
     }
 
     std::vector<Triplet> areas_;
-    std::vector<Part> parts_;
-    std::vector<size_t> ends_{0}; // of both lists of each side, after a first one
+    JoinedLists<Part> parts_; // two lists for each side
 };
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/JoinedLists.h"
 #include "yol/DataHandling/Triplet.h"
 
 #include <algorithm>
@@ -23,30 +24,26 @@ class StepsOverSides {
     // Of the next element: how much each one around counts for its slopes along x, y and z. Empty where it changes as
     // these tell.
     void push(std::span<const Triplet> slopes, std::span<const Side> sides) {
-        slopes_.insert(slopes_.end(), slopes.begin(), slopes.end());
-        sides_.insert(sides_.end(), sides.begin(), sides.end());
-        ends_.push_back({slopes_.size(), sides_.size()});
+        slopes_.push(slopes);
+        sides_.push(sides);
     }
     void append(const StepsOverSides& others) {
-        const Ends before = ends_.back();
-        for (size_t i = 1; i < others.ends_.size(); ++i)
-            ends_.push_back({before.slopes + others.ends_[i].slopes, before.sides + others.ends_[i].sides});
-        slopes_.insert(slopes_.end(), others.slopes_.begin(), others.slopes_.end());
-        sides_.insert(sides_.end(), others.sides_.begin(), others.sides_.end());
+        slopes_.append(others.slopes_);
+        sides_.append(others.sides_);
     }
     // How much of what the slopes tell is there over the sides of an element: from 0 to 1. getStep(i) gives how much
     // more the i-th one around has.
     template <class F>
     double findShare(size_t element, F getStep) const {
-        const Ends &begin = ends_[element], &end = ends_[element + 1];
+        const std::span<const Triplet> slopes = slopes_[element];
+        const std::span<const Side> sides = sides_[element];
         TripletD alongX, alongY, alongZ;
-        for (size_t i = begin.slopes; i < end.slopes; ++i) {
-            const TripletD step = getStep(i - begin.slopes), slope(slopes_[i]);
+        for (size_t i = 0; i < slopes.size(); ++i) {
+            const TripletD step = getStep(i), slope(slopes[i]);
             alongX += step * slope[0];
             alongY += step * slope[1];
             alongZ += step * slope[2];
         }
-        const std::span sides = std::span(sides_).subspan(begin.sides, end.sides - begin.sides);
         double missing = 0, told = 0, most = 0;
         for (const Side& side : sides) {
             const TripletD step = alongX * side.way[0] + alongY * side.way[1] + alongZ * side.way[2],
@@ -65,12 +62,8 @@ class StepsOverSides {
     // nothing. Beside the same steps through all sides, so that flat elements count like others; squares.
     static constexpr double slight = 0.01;
 
-    struct Ends {
-        size_t slopes, sides;
-    };
-    std::vector<Triplet> slopes_;
-    std::vector<Side> sides_;
-    std::vector<Ends> ends_{{0, 0}}; // of each element, after a first one
+    JoinedLists<Triplet> slopes_; // of each element, as the next ones
+    JoinedLists<Side> sides_;
 };
 
 } // namespace yol

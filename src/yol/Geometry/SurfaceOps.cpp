@@ -459,7 +459,8 @@ std::map<size_t, size_t> findSidesInOnePlace(const Geometry& surface, const Side
 
 } // namespace
 
-std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose) {
+std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose,
+                                                   TripletYOLVector* besideRims) {
     const SideTable sides(surface.getFaceSets());
     std::vector<Triplet> normals; // undefined for faces without an area
     for (const ShapeSet* set : all ? std::vector<const ShapeSet*>() : surface.getFaceSets()) {
@@ -488,10 +489,14 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
     DerivedGeometry edges(surface);
     for (size_t i = 0; i < sides.size(); ++i) {
         throwWhenStopped(i);
-        if (all || isEdge(i)) {
-            const auto side = sides.get(i);
-            edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
-        }
+        if (!all && !isEdge(i))
+            continue;
+        const auto side = sides.get(i);
+        edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
+        if (besideRims && !all && side.first != side.second) // else there is no line
+            besideRims->push_back(sides.getNumFaces(i) == 1 && !partners.contains(i)
+                                      ? normals[sides.getFaceNumber(i, 0)]
+                                      : Triplet::undefined());
     }
     return edges.finish();
 }

@@ -47,8 +47,10 @@ std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometr
 std::unique_ptr<Geometry> findTouchingSides(const Geometry& faces, const Geometry& other);
 
 // The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side. A
-// surface that may close to a ring meets itself where two free ones lie in one place.
-std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose = false);
+// surface that may close to a ring meets itself where two free ones lie in one place. `besideRims` gets a normal for
+// each line: that of the only face there, undefined for other lines, and none with `all`.
+std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose = false,
+                                       TripletYOLVector* besideRims = nullptr);
 
 // The lines of all parts, each place once: neighbours have the edges of their joint twice, or four times. Straight ones
 // lead from corner to corner, however many cells lie along them.

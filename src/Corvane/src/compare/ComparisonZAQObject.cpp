@@ -5,6 +5,8 @@
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FlowingGas.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -14,8 +16,10 @@
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
@@ -133,6 +137,50 @@ void warnOfOtherFrames(const std::string& firstCase, const std::string& secondCa
                  .arg(secondCase));
 }
 
+// Half way between the lowest and the highest, in the first domain that has any.
+std::optional<double> findMiddlePressure(const std::string& caseName) {
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : store.getLoadedDomainsForCase(caseName))
+        if (const Variable* pressure = store.getVariable("Pressure", domain); pressure && isDefined(pressure->getMin()))
+            return (double(pressure->getMin()) + pressure->getMax()) / 2;
+    return std::nullopt;
+}
+
+// Results that count from zero have whole pressures, or don't tell what theirs are relative to. Two runs are alike: the
+// pressures of such a one lie near the whole ones of the other, or near those that it has itself.
+bool areWhole(const std::string& countedFromZero, const std::string& other, double referenceOfOther) {
+    const std::optional<double> own = findMiddlePressure(countedFromZero), others = findMiddlePressure(other);
+    return own && others && std::abs(*own - *others - referenceOfOther) < std::abs(*own - *others);
+}
+
+void warnOfOtherReferencePressure(const std::string& firstCase, const std::string& secondCase) {
+    const auto isElementBased = [](const std::string& caseName) { // such pressures are whole, whatever the reference
+        return OpenCases::getDI("", caseName)->getInterfaceType() == trovdi::DIInterfaceType::drelin;
+    };
+    if (isElementBased(firstCase) || isElementBased(secondCase))
+        return;
+    const auto getReference = [](const std::string& caseName) {
+        return FlowingGas::readReferencePressure(OpenCases::getCasePath(caseName) + "/");
+    };
+    const double first = getReference(firstCase), second = getReference(secondCase);
+    if (first == second || (first == 0 && !areWhole(firstCase, secondCase, second)) ||
+        (second == 0 && !areWhole(secondCase, firstCase, first)))
+        return;
+    const auto describe = [](double pressure) {
+        const Quantity inBase(pressure, UnitsConverter::instance().getBaseUnitsFromQuant("Pressure"));
+        return EngineUnitSystemHandler::instance()->inPreferredUnits(inBase).getValUnitsString();
+    };
+    warn(UserMsg(
+             "The pressures of '%1' count from %2, and those of '%3' from %4: in the same flow 'Pressure' differs by "
+             "%5, and forces by what that presses. Compare 'Pressure + Reference Pressure', and in place of forces "
+             "'areaInt_x(Pressure + Reference Pressure)'.")
+             .arg(firstCase)
+             .arg(describe(first))
+             .arg(secondCase)
+             .arg(describe(second))
+             .arg(describe(std::abs(first - second))));
+}
+
 } // namespace
 
 ComparisonZAQObject::ComparisonZAQObject() = default;
@@ -179,6 +227,7 @@ void ComparisonZAQObject::calculate(const std::string& event) {
     if (wanted && (!before || wanted->firstCase != before->firstCase || wanted->secondCase != before->secondCase)) {
         warnOfOtherThickness(wanted->firstCase, wanted->secondCase);
         warnOfOtherFrames(wanted->firstCase, wanted->secondCase);
+        warnOfOtherReferencePressure(wanted->firstCase, wanted->secondCase);
         areTimesTold_ = false;
     }
     if (wanted) {

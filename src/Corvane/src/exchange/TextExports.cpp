@@ -191,7 +191,7 @@ bool isExternalExportOptionAvailable(const std::string& option) {
         return (common && common->isA("fundamental-variable")) ||
                std::ranges::all_of(phases, [](const std::string& phase) {
                    return findVariable(phase + ".Temperature") &&
-                          findVariable(DataStorage::instance()->findVolumeFraction(phase));
+                          findVariable(DataStorage::instance()->findVolumeFraction(phase, ""));
                });
     }
     return externalOptions.contains(option) &&

@@ -7,6 +7,7 @@
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
+#include "Corvane/src/gradients/WallRims.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/sides/JointFaces.h"
@@ -88,7 +89,7 @@ class FlowAtNodes {
                 const std::function<bool(const std::vector<int>&)>& isPeriodic, TripletYOLVector& slopes)
         : areOnSides(source.mesh->getVertices().size()), areNear(areOnSides.size()), mesh_(*source.mesh),
           values_(source.getAtVertices()),
-          velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues()),
+          velocities_(dynamic_cast<const VectorVariable&>(*source.velocity).getTripletValues({VarType::Hybrid})),
           densities_(readScalar(source.density)), slopes_(slopes) {
         if (SharedNodes::isTemperature(task.variable, task.results))
             conductivities_ = ConductivityOfDomain::findAtNodes(mesh_.getName())[0]; // the same in all directions
@@ -146,6 +147,15 @@ class FlowAtNodes {
             correctNode({first, last}, told, guessed);
         }
         return guessed;
+    }
+    // Once they are corrected. None where those at the nodes tell them.
+    TripletYOLVector findSlopesOnFaces() const {
+        std::vector<uint32_t> faces;
+        for (const Corner& corner : walls_)
+            faces.push_back(corner.face);
+        std::ranges::sort(faces);
+        faces.erase(std::ranges::unique(faces).begin(), faces.end());
+        return divideAtRims(mesh_, faces, slopes_);
     }
 
   private:
@@ -336,7 +346,9 @@ class JoinedFlowsAtNodes {
         addUpAround<Inside>(&FlowAtNodes::besideWalls);
     }
 
-    void correctSlopes() {
+    void correctSlopes(Gradients& gradients) {
+        gradients.corrected.resize(flows_.size());
+        gradients.inCells.resize(flows_.size());
         const std::vector<uint32_t> numbers = joinMeshesOfFlows(task_.joints.getNodes().get(), flows_.size());
         std::map<uint32_t, FlowTold> told;
         for (size_t i = 0; i < flows_.size(); ++i) {
@@ -346,6 +358,7 @@ class JoinedFlowsAtNodes {
                 told.emplace(numbers[i], findToldBy(numbers, numbers[i]));
             task_.meshes[i]->getKept<GuessedHeatByVariable>()[task_.variable] =
                 flows_[i]->correctSlopes(told.at(numbers[i]));
+            gradients.corrected[i].onFaces = flows_[i]->findSlopesOnFaces();
         }
     }
 
@@ -433,7 +446,7 @@ void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients) {
         return;
     JoinedFlowsAtNodes flows(task, gradients);
     flows.balance();
-    flows.correctSlopes();
+    flows.correctSlopes(gradients);
 }
 
 } // namespace yol

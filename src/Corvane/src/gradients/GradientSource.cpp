@@ -72,6 +72,8 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
     hasValues = scalar && !scalar->isUndef(VarType::Current);
     if (!hasValues)
         return;
+    if (!scalar->getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
+        onWalls_ = VarType::Current;
     component = scalar->getComponent();
     const std::string& name = scalar->isComponent() ? scalar->getVectorName() : scalar->getName();
     if (scalar->getElementSetNames().empty()) {

@@ -1,5 +1,6 @@
 #include "Corvane/src/objects/MeshBlocks.h"
 
+#include "Corvane/src/objects/PlaceOfCorners.h"
 #include "Corvane/src/sides/SelfTouching.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -13,8 +14,6 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
-
-#include <tbb/parallel_sort.h>
 
 #include <map>
 #include <optional>
@@ -46,24 +45,31 @@ class FaceKeys {
     std::vector<int> nodes_; // of one face
 };
 
-struct Face {
-    double order = 0; // faces at one place have nearly the same
-    TripletD centre;
-    double size = 0;  // mean distance of its corners from there
-    double reach = 0; // of what rounding does to it
-    uint32_t part = 0, number = 0;
+struct Face : PlaceOfCorners {
+    uint32_t part, number;
     std::span<const int> corners;
 };
 
 struct Part {
     const Geometry* geometry;
     const DomainGeometry* mesh;
-    const std::set<int>* faceSets; // behind which this mesh goes on
+    const std::set<int>* faceSets; // behind which this mesh goes on; null: any of them
+    size_t body = 0;
 };
 
-std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
-    constexpr double rounding = 1e-4;
-    const TripletD direction(0.5417, 0.6113, 0.5769); // across no rows of a mesh
+// Whether the body may go on from a face of one into a face of the other.
+using MayMeet = bool (*)(const Part&, const Part&);
+bool meetAny(const Part&, const Part&) {
+    return true;
+}
+bool meetOther(const Part& part, const Part& other) {
+    return part.geometry != other.geometry;
+}
+bool meetOtherOfBody(const Part& part, const Part& other) {
+    return part.mesh != other.mesh && part.body == other.body;
+}
+
+FaceKeys findOpenFaces(const Part& part) {
     FaceKeys open;
     const std::vector<trovdi::DIFaceSet>& sets = part.mesh->getDIFaceSetVec();
     for (const int faceSet : *part.faceSets) {
@@ -75,6 +81,13 @@ std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
                 open.add(element, side);
     }
     open.finish();
+    return open;
+}
+
+std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
+    std::optional<FaceKeys> open;
+    if (part.faceSets)
+        open = findOpenFaces(part);
     std::vector<Face> found;
     const auto* nodes = dynamic_cast<const VertexInterpolant*>(part.geometry->getInterpolant());
     const TripletYOLVector& vertices = part.geometry->getVertices();
@@ -82,17 +95,8 @@ std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
     for (const ShapeSet* set : part.geometry->getFaceSets())
         for (size_t i = 0; i < set->size(); ++i, ++number) {
             const std::span<const int> corners = set->getVertices(i);
-            if (!nodes || !open.contains(corners, nodes->getNodes()))
-                continue;
-            TripletD sum;
-            for (const int corner : corners)
-                sum += TripletD(vertices[corner]);
-            const TripletD centre = sum * (1.0 / static_cast<double>(corners.size()));
-            double size = 0;
-            for (const int corner : corners)
-                size += (TripletD(vertices[corner]) - centre).length() / static_cast<double>(corners.size());
-            found.push_back({direction.dot(centre), centre, size,
-                             rounding * size + 4 * double(FLT_EPSILON) * centre.length(), partNumber, number, corners});
+            if (!open || (nodes && open->contains(corners, nodes->getNodes())))
+                found.push_back({PlaceOfCorners(corners, vertices), partNumber, number, corners});
         }
     return found;
 }
@@ -100,22 +104,13 @@ std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
 // By the number of the face, for each part.
 using Flags = std::vector<std::vector<char>>;
 
-void markSame(const std::vector<Face>& all, Flags& isInside) {
+void markSame(const std::vector<Part>& parts, const std::vector<Face>& all, MayMeet mayMeet, Flags& isInside) {
     parallelFor(all.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Face& face = all[i];
-            const auto isSame = [&](const Face& other) {
-                return other.corners.size() == face.corners.size() &&
-                       (other.centre - face.centre).length() <= face.reach + other.reach &&
-                       std::abs(other.size - face.size) <= face.reach + other.reach;
-            };
-            const auto isNear = [&](size_t other) { return std::abs(all[other].order - face.order) <= 2 * face.reach; };
-            bool isFound = false;
-            for (size_t k = i; k-- > 0 && !isFound && isNear(k);)
-                isFound = isSame(all[k]);
-            for (size_t k = i + 1; k < all.size() && !isFound && isNear(k); ++k)
-                isFound = isSame(all[k]);
-            isInside[face.part][face.number] = isFound;
+            isInside[face.part][face.number] = hasOtherInPlace(all, i, [&](const Face& other) {
+                return other.corners.size() == face.corners.size() && mayMeet(parts[face.part], parts[other.part]);
+            });
         }
     });
 }
@@ -123,8 +118,8 @@ void markSame(const std::vector<Face>& all, Flags& isInside) {
 // Where the faces on both sides don't match, each lies on several.
 class FacesBeyond {
   public:
-    FacesBeyond(const std::vector<Part>& parts, const std::vector<Face>& faces)
-        : faces_(faces), set_(ShapeType::Polygon, faces.size()) {
+    FacesBeyond(const std::vector<Part>& parts, const std::vector<Face>& faces, MayMeet mayMeet)
+        : parts_(parts), faces_(faces), mayMeet_(mayMeet), set_(ShapeType::Polygon, faces.size()) {
         for (size_t i = 0; i < faces.size(); ++i) {
             const TripletYOLVector& places = parts[faces[i].part].geometry->getVertices();
             WritableShape copy = set_[i];
@@ -163,7 +158,7 @@ class FacesBeyond {
                          const Shape other = tree_->getShape(item);
                          double height = 0;
                          weights.resize(size_t(other.getNumVertices()));
-                         isFound = faces_[item.element].part != face.part &&
+                         isFound = mayMeet_(parts_[face.part], parts_[faces_[item.element].part]) &&
                                    findFaceWeights(other, point, vertices_.data(), weights.data(), height) <= gap &&
                                    std::abs(height) <= reach;
                          return isFound;
@@ -171,14 +166,16 @@ class FacesBeyond {
         return isFound;
     }
 
+    const std::vector<Part>& parts_;
     const std::vector<Face>& faces_;
+    const MayMeet mayMeet_;
     ShapeSet set_;
     TripletYOLVector vertices_;
     std::optional<BoxTree> tree_;
 };
 
-// Marks the open faces that lie on each other, and returns all.
-std::vector<Face> findSameFaces(const std::vector<Part>& parts, Flags& isInside) {
+// Marks the open faces that lie on each other, and returns the others.
+std::vector<Face> findSameFaces(const std::vector<Part>& parts, MayMeet mayMeet, Flags& isInside) {
     isInside.resize(parts.size());
     std::vector<std::vector<Face>> ofParts(parts.size());
     parallelFor(parts.size(), 1, [&](size_t i, size_t) {
@@ -188,23 +185,20 @@ std::vector<Face> findSameFaces(const std::vector<Part>& parts, Flags& isInside)
     std::vector<Face> all;
     for (const std::vector<Face>& more : ofParts)
         all.insert(all.end(), more.begin(), more.end());
-    tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.order < b.order; });
-    markSame(all, isInside);
+    sortByPlace(all);
+    markSame(parts, all, mayMeet, isInside);
+    std::erase_if(all, [&](const Face& face) { return isInside[face.part][face.number]; });
     return all;
 }
 
-Flags findFacesInside(const std::vector<Part>& parts) {
-    Flags isInside;
-    std::vector<Face> all = findSameFaces(parts, isInside);
-    std::erase_if(all, [&](const Face& face) { return isInside[face.part][face.number]; });
-    if (!all.empty()) {
-        const FacesBeyond beyond(parts, all);
-        parallelFor(all.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                isInside[all[i].part][all[i].number] = beyond.cover(i);
-        });
-    }
-    return isInside;
+void markCovered(const std::vector<Part>& parts, const std::vector<Face>& faces, MayMeet mayMeet, Flags& isInside) {
+    if (faces.empty())
+        return;
+    const FacesBeyond beyond(parts, faces, mayMeet);
+    parallelFor(faces.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            isInside[faces[i].part][faces[i].number] = beyond.cover(i);
+    });
 }
 
 void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
@@ -225,6 +219,15 @@ void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
         }
     }
     part.clearCache();
+}
+
+// Null when it keeps all.
+GeometryAutoPtr makeWithout(const std::vector<char>& isRemoved, const Geometry& part) {
+    if (std::ranges::count(isRemoved, 1) == 0)
+        return nullptr;
+    auto rest = std::make_unique<Geometry>(part);
+    removeFaces(*rest, isRemoved);
+    return rest;
 }
 
 // By their domains.
@@ -276,7 +279,8 @@ void openJoints(const GeometricZAQObject& volume) {
                     ofParts.push_back(geometry);
                 }
         }
-        const Flags isInside = findFacesInside(parts);
+        Flags isInside;
+        markCovered(parts, findSameFaces(parts, meetAny, isInside), meetOther, isInside);
         parallelFor(parts.size(), 1, [&](size_t i, size_t) {
             if (std::ranges::count(isInside[i], 1) > 0)
                 removeFaces(*ofParts[i], isInside[i]);
@@ -327,12 +331,22 @@ std::vector<GeometryAutoPtr> Seams::open(const DomainGeometry& mesh,
             places.push_back(i);
         }
     Flags isInside;
-    findSameFaces(parts, isInside);
+    findSameFaces(parts, meetAny, isInside);
     for (size_t i = 0; i < parts.size(); ++i)
-        if (std::ranges::count(isInside[i], 1) > 0) {
-            opened[places[i]] = std::make_unique<Geometry>(*parts[i].geometry);
-            removeFaces(*opened[places[i]], isInside[i]);
-        }
+        opened[places[i]] = makeWithout(isInside[i], *parts[i].geometry);
+    return opened;
+}
+
+std::vector<GeometryAutoPtr> openBodies(const std::vector<SideOfDomain>& sides) {
+    std::vector<Part> parts;
+    for (const SideOfDomain& side : sides)
+        parts.push_back({side.faces, side.mesh, nullptr, side.body});
+    Flags isInside;
+    const std::vector<Face> rest = findSameFaces(parts, meetOtherOfBody, isInside);
+    if (std::ranges::any_of(rest, [&](const Face& face) { return sides[face.part].isListed; }))
+        markCovered(parts, rest, meetOtherOfBody, isInside);
+    std::vector<GeometryAutoPtr> opened(sides.size());
+    parallelFor(sides.size(), 1, [&](size_t i, size_t) { opened[i] = makeWithout(isInside[i], *sides[i].faces); });
     return opened;
 }
 

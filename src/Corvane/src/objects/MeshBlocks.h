@@ -30,4 +30,14 @@ class Seams {
     std::map<std::string, std::set<int>> faceSets_; // by domain: those behind which it may itself go on
 };
 
+// Faces of a domain behind which others may go on that make up one body with it.
+struct SideOfDomain {
+    const Geometry* faces;
+    const DomainGeometry* mesh;
+    size_t body;
+    bool isListed; // as a joint: its faces needn't match those beyond
+};
+// Leaves out those where that is so. Gives the sides that lose some, and null for the others.
+std::vector<GeometryAutoPtr> openBodies(const std::vector<SideOfDomain>& sides);
+
 } // namespace yol

@@ -1,122 +1,64 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
-#include "Corvane/src/objects/MeshBlocks.h"
-#include "Corvane/src/regions/RegionBuilder.h"
-#include "Corvane/src/regions/RegionGeometricZAQObject.h"
-#include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/objects/DomainBodies.h"
+#include "Corvane/src/objects/DomainOutlines.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Geometry/SurfaceOps.h"
-#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
-namespace {
-
-using Boundaries = std::map<std::string, std::vector<BoundaryGeometricZAQObject*>>; // by domain
-
-Boundaries buildBoundaries() {
-    Boundaries boundaries;
-    std::vector<BoundaryGeometricZAQObject*> all;
-    for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(each); boundary && boundary->isAvailable()) {
-            all.push_back(boundary);
-            for (const std::string& domain : boundary->getDomainNameList())
-                boundaries[domain].push_back(boundary);
-        }
-    BoundaryGeometricZAQObject::buildAll(all);
-    return boundaries;
-}
-
-// A domain, and the surfaces that have edges.
-struct Domain {
-    Domain(const std::string& path, const DomainGeometry& mesh, Boundaries& boundaries);
-
-    std::string path;
-    const DomainGeometry* mesh;
-    GeometryAutoPtr unnamed; // faces of no boundary
-    std::vector<const Geometry*> surfaces;
-};
-
-Domain::Domain(const std::string& ownPath, const DomainGeometry& ownMesh, Boundaries& boundaries)
-    : path(ownPath), mesh(&ownMesh) {
-    Names regions;
-    for (BoundaryGeometricZAQObject* boundary :
-         boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)]) {
-        regions.push_back(boundary->getPath());
-        surfaces.push_back(mesh->getMasterGeom() ? boundary->getGeometry(path) : boundary->getGeometryInStorage(path));
-    }
-    unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
-    surfaces.push_back(unnamed.get());
-    if (mesh->getNumElements() == 0) // the results consist of surfaces
-        for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
-            for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
-                surfaces.push_back(surface);
-}
-
-GeometryAutoPtr makeOutline(const Domain& domain, const Seams& seams, double cosine) {
-    std::vector<const Geometry*> surfaces = domain.surfaces;
-    const auto* const original = dynamic_cast<const DomainGeometry*>(domain.mesh->getMasterGeom());
-    const std::vector<GeometryAutoPtr> opened = seams.open(original ? *original : *domain.mesh, surfaces);
-    bool hasSeam = false;
-    for (size_t i = 0; i < surfaces.size(); ++i)
-        if (opened[i]) {
-            surfaces[i] = opened[i].get();
-            hasSeam = true;
-        }
-    return domain.mesh->makeWireFrame(surfaces, cosine, hasSeam);
-}
-
-} // namespace
+using Names = std::vector<std::string>;
 
 bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
     return object.isVisible(true);
 }
 
+static std::string caseOf(const std::string& domain) {
+    return StringUtilities::splitPathName(domain).first;
+}
+
+// The outline of a domain depends on the others of its body: when one of them comes, goes or moves, all are made anew.
+static void deleteOutdated(GeometricZAQObject& object, const Names& paths, const std::vector<Names>& bodies) {
+    const std::set<std::string> wanted(paths.begin(), paths.end());
+    std::set<std::string> changedCases;
+    for (const std::string& path : object.getDomainList())
+        if (!wanted.contains(path))
+            changedCases.insert(caseOf(path));
+    object.deleteRedundantGeometries();
+    std::set<std::string> outdated;
+    for (const Names& body : bodies)
+        if (changedCases.contains(caseOf(body.front())) ||
+            !std::ranges::all_of(body, [&](const std::string& path) { return object.getGeometryInStorage(path); }))
+            outdated.insert(body.begin(), body.end());
+    for (const std::string& path : object.getDomainList())
+        if (outdated.contains(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)))
+            object.deleteGeometry(path);
+}
+
 void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
-    Boundaries boundaries = buildBoundaries();
-    object.deleteRedundantGeometries();
-    std::vector<Domain> domains;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const DomainGeometry* mesh =
-                object.getGeometryInStorage(path) ? nullptr : DataStorage::instance()->getDomainGeometry(path);
-            mesh && !mesh->isDependentSupplementaryGeom())
-            domains.emplace_back(path, *mesh, boundaries);
-    std::map<std::string, GeometryAutoPtr> edges;
-    std::map<std::string, Seams> seams; // by case
-    const auto caseOf = [](const std::string& domain) { return StringUtilities::splitPathName(domain).first; };
-    for (const Domain& domain : domains) {
-        edges[domain.path] = nullptr;
-        seams.try_emplace(caseOf(domain.path), domain.path);
-    }
-    parallelFor(domains.size(), 1, [&](size_t i, size_t) {
-        edges.at(domains[i].path) = makeOutline(domains[i], seams.at(caseOf(domains[i].path)), cosine);
-    });
+    Names missing =
+        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
+    const std::vector<Names> bodies = findBodies(missing);
+    deleteOutdated(object, missing, bodies);
+    std::erase_if(missing, [&](const std::string& path) { return object.getGeometryInStorage(path); });
+    std::map<std::string, GeometryAutoPtr> outlines = makeOutlines(missing, bodies, cosine);
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        if (const auto made = edges.find(path); made != edges.end()) {
+        if (const auto made = outlines.find(path); made != outlines.end())
             result = std::move(made->second);
-            return;
-        }
-        const Geometry* original = object.getGeometryInStorage(mesh.getMasterGeom()->getName());
-        if (original) { // a moved copy of the domain: it has the same edges elsewhere
-            result = std::make_unique<Geometry>(*original);
+        else if (const Geometry* original = object.getGeometryInStorage(mesh.getMasterGeom()->getName())) {
+            result = std::make_unique<Geometry>(*original); // a moved copy of the domain has the same edges elsewhere
             result->setUpGeometryTransformer(mesh.getTransformer(), true);
-        } else if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
-            result = makeOutline(Domain(path, *domain, boundaries), seams.try_emplace(caseOf(path), path).first->second,
-                                 cosine);
+        }
     });
 }
 

@@ -108,8 +108,12 @@ FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, 
                           const Parts& parts) {
     if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
-    const bool isSurface = parts.elementSets.empty() && parts.elements.empty(),
-               hasSlopesOnFaces = results.mayBeSolid(mesh.getName()); // even if it has all else at its nodes
+    const std::string& domain = mesh.getName();
+    const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
+    // Even if it has all else at its nodes.
+    const bool hasSlopesOnFaces =
+        results.mayBeSolid(domain) || (results.hasVariable("Temperature", domain) &&
+                                       RegionBuilder::isMadeOf(region, domain, RegionUtilities::isWall));
     if (!isSurface || (mesh.getVariableSearchLocation() != VarLocation::Element && !hasSlopesOnFaces))
         return FaceValues::none;
     return region.getValue("Boundary Type") == "INTERFACE" ? FaceValues::ofElementsOnBothSides : FaceValues::ofElements;

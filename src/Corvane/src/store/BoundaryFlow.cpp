@@ -105,7 +105,7 @@ void BoundaryFlow::add(const FaceSet& set, const trovdi::DIFlowData& flow, const
 
 // The part of the volume that a phase has at each point of the boundary; nothing when the file doesn't tell.
 std::vector<float> BoundaryFlow::readShares(const std::string& phase) const {
-    const std::string name = DataStorage::instance()->findVolumeFraction(phase);
+    const std::string name = DataStorage::instance()->findVolumeFraction(phase, boundary_.getDomain());
     const auto* fraction = dynamic_cast<const ScalarVariable*>(boundary_.getVariable(name, false, location_));
     if (!fraction)
         return {};

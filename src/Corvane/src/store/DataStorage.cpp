@@ -301,6 +301,15 @@ GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, co
                                                                                      : getVariableObject(name);
 }
 
+bool DataStorage::hasVariableObjectIn(const std::string& domain, const std::string& name) {
+    const GenericZAQObject* const object = getVariableObjectIn(domain, name);
+    if (!object || object->isA("user-variable") || domain.empty())
+        return object != nullptr;
+    const TROVDIImp* const results = OpenCases::getDI(domain, "");
+    const bool isOfOthers = results && !isOfResults(name, *results) && TROVDI::instance()->hasVariable(name, "");
+    return !isOfOthers || !StationaryFrame::findOtherVelocity(name, getMasterPath(domain)).empty();
+}
+
 // Under which a copy has what a boundary had itself.
 static std::string nameValuesOn(const Geometry& boundary, VarLocation location) {
     return boundary.getName() + "/" + StringUtilities::pathBaseName(boundary.getDomain()) +

@@ -57,6 +57,9 @@ class DataStorage : public DataStorageBase {
     // What makes the values in a domain or case: where its results lack a variable that others bring, the user's
     // formula of that name.
     GenericZAQObject* getVariableObjectIn(const std::string& domain, const std::string& name);
+    // Whether a domain may have values of it. All open cases share the objects of variables, but each file has its own
+    // variables: ask this where another one can take the place of what is missing.
+    bool hasVariableObjectIn(const std::string& domain, const std::string& name);
     // That formula; null when there is none, and when it can't count as it has other units.
     GenericZAQObject* getFormulaForOthers(const std::string& name);
     // Whether coordinates round an axis make it, as a radius or an axial velocity.
@@ -105,7 +108,7 @@ class DataStorage : public DataStorageBase {
     void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase);
     // The flow that the solver wrote for a boundary, now stored on its geometry; null when there is none.
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location);
-    std::string findVolumeFraction(const std::string& phase); // the variable's name
+    std::string findVolumeFraction(const std::string& phase, const std::string& domain); // the variable's name
     // Shares each face's value among its nodes, so that the sum stays.
     static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
                                          FloatYOLVector& nodeValues);

@@ -218,8 +218,9 @@ void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const Float
         }
 }
 
-std::string DataStorage::findVolumeFraction(const std::string& phase) {
-    return VariableNameUtils::findVolumeFraction(phase, [this](const auto& name) { return hasVariableObject(name); });
+std::string DataStorage::findVolumeFraction(const std::string& phase, const std::string& domain) {
+    return VariableNameUtils::findVolumeFraction(phase,
+                                                 [&](const auto& name) { return hasVariableObjectIn(domain, name); });
 }
 
 // --- Edges of the mesh
@@ -244,7 +245,7 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
         std::vector<float> fractions;
         if (isShare) {
             if (const auto* fraction =
-                    dynamic_cast<ScalarVariable*>(getFundamentalVariable(findVolumeFraction(name), domain))) {
+                    dynamic_cast<ScalarVariable*>(getFundamentalVariable(findVolumeFraction(name, domain), domain))) {
                 const FloatYOLVector& values = fraction->getFloatValues();
                 fractions.reserve(values.size());
                 for (size_t i = 0; i < values.size(); ++i)

@@ -5,8 +5,6 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Geometry/SurfaceGroupGeometry.h"
-#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -191,37 +189,6 @@ const std::vector<size_t>& DomainGeometry::getLooseVertices() const {
 Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const {
     auto* object = dynamic_cast<ResGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(boundary));
     return object && object->getType() == "BOUNDARY" ? object->getGeometry(getName()) : nullptr;
-}
-
-// Whether sides of it have their own vertices in one place. These come last.
-static bool isParted(const Geometry& surface) {
-    const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(surface.getInterpolant());
-    if (!toNodes || toNodes->getNodes().empty())
-        return false;
-    const IntYOLVector& nodes = toNodes->getNodes();
-    return std::find(nodes.begin(), nodes.end(), nodes.back()) != std::prev(nodes.end());
-}
-
-GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine,
-                                              bool mayClose) const {
-    std::unique_ptr<SurfaceGroupGeometry> whole;
-    for (const Geometry* faces : surfaces) {
-        if (!faces || faces->getNumFaces() == 0)
-            continue;
-        const GeometryAutoPtr edges =
-            SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99, mayClose || isParted(*faces));
-        if (!edges)
-            continue;
-        if (!whole)
-            whole = std::make_unique<SurfaceGroupGeometry>();
-        whole->addPart(*edges);
-    }
-    if (whole) {
-        whole->finish();
-        whole->setName(getName());
-        whole->setDomain(getName());
-    }
-    return whole;
 }
 
 } // namespace yol

@@ -68,9 +68,6 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
 
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;
-    // The outlines of surfaces in this domain, some of which may be null: sides at which faces meet at an angle whose
-    // cosine is below the given one; from 0.99 on, all sides. Null when they have no faces. `mayClose`: to a ring.
-    GeometryAutoPtr makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine, bool mayClose) const;
 
   protected:
     bool isDomain() const override { return true; }

@@ -29,10 +29,10 @@ std::unique_ptr<Variable> toVariable(List values) {
 
 // --- Stresses
 
-Names findForceNames(const std::string& name) {
+Names findForceNames(const std::string& name, const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
     Names names;
-    if (const Names phases = store.getPhases(1, ""); name == "Force" && phases.size() > 1)
+    if (const Names phases = store.getPhases(1, domain); name == "Force" && phases.size() > 1)
         for (const std::string& phase : phases)
             if (store.hasVariableObject(phase + ".Force"))
                 names.push_back(phase + ".Force");
@@ -609,7 +609,7 @@ FloatYOLVectorConcrete takeTemperatures(VorynGeometry& surface, VarType type) {
 
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     TripletYOLVector sums(part.getVertices().size());
-    const Names names = findForceNames(name);
+    const Names names = findForceNames(name, part.getDomain());
     for (const std::string& force : names) {
         const TripletYOLVector* forces = findForces(part, force);
         if (!forces && PostGeometryVariableProvider::isSolid(part.getDomain())) // behind a wall that both sides name

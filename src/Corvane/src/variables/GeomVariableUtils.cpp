@@ -35,7 +35,8 @@ std::optional<FloatYOLVectorConcrete> calculateMixture(const std::string& name, 
     std::optional<FloatYOLVectorConcrete> sums;
     for (const std::string& phase : store.getPhases(1, geometry.getDomain())) {
         const auto values = copyValues(phase + "." + name, geometry, type);
-        const auto shares = values ? copyValues(store.findVolumeFraction(phase), geometry, type) : std::nullopt;
+        const auto shares =
+            values ? copyValues(store.findVolumeFraction(phase, geometry.getDomain()), geometry, type) : std::nullopt;
         if (!shares)
             continue;
         if (!sums)

@@ -216,7 +216,7 @@ std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string&
 bool GeometryInfo::variableExists(const std::string& name, const std::string& domain) const {
     const GenericZAQObject* object = store().getVariableObject(name);
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
-        return object != nullptr;
+        return store().hasVariableObjectIn(domain, name);
     const std::string vector = object->getValue("Variable");
     if (!TROVDI::instance()->hasVariable(vector, ""))
         return variableExists(vector, domain);

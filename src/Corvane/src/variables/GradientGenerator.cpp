@@ -236,14 +236,12 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
                 "thinner cells or, where the flow changes, load results with more timesteps."));
 }
 
-Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                        const std::vector<bool>& isNeeded, TROVDIImp& results) {
-    GradientTask task(name, meshes, isNeeded, results, onWalls);
-    if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
-        return {std::move(alongWalls)};
+// At the vertices, by the values around them.
+std::vector<TripletYOLVector> calculateAround(GradientTask& task) {
+    const std::vector<DomainGeometry*>& meshes = task.meshes;
     forMeshes(meshes, [&](size_t i) {
         if (task.sources[i])
-            task.sources[i]->collectSamples(results, task.joints.ofMeshes[i]);
+            task.sources[i]->collectSamples(task.results, task.joints.ofMeshes[i]);
     });
     task.joints.addUp(&JointSums::samples);
     const bool isUsual = GradientMethod::isUsual();
@@ -251,7 +249,7 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
     std::vector<TripletYOLVector> gradients(meshes.size());
     forMeshes(meshes, [&](size_t i) {
         if (task.sources[i] && !(copies && copies->has(i)))
-            gradients[i] = task.sources[i]->calculate(results, task.joints.ofMeshes[i]);
+            gradients[i] = task.sources[i]->calculate(task.results, task.joints.ofMeshes[i]);
     });
     task.joints.writeTo(gradients);
     if (isUsual)
@@ -261,8 +259,41 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
     if (isUsual)
         calculateAtPeriodicSides(task, gradients);
     completePlates(task, gradients);
-    Gradients all{std::move(gradients)};
-    if (isUsual) {
+    return gradients;
+}
+
+// `slopes` are those of the walls' own values. Off the walls a flow gets those that follow from what is shown; a solid
+// has no layer that the solver only models.
+void takeShownOffWalls(const GradientTask& task, std::vector<TripletYOLVector>& slopes) {
+    std::vector<bool> showOthers(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i) {
+        DomainGeometry& mesh = *task.meshes[i];
+        mesh.getKept<ShownOnWalls>().erase(task.variable);
+        showOthers[i] = !slopes[i].empty() && !task.results.mayBeSolid(mesh.getNameInFile()) &&
+                        hasOthersOnWalls(task.variable, mesh);
+    }
+    if (std::ranges::count(showOthers, true) == 0)
+        return;
+    GradientTask shown(task.variable, task.meshes, showOthers, task.results, VarType::Current);
+    std::vector<TripletYOLVector> ofShown = calculateAround(shown);
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (showOthers[i]) {
+            takeOnWalls(task.variable, slopes[i], ofShown[i], *task.meshes[i],
+                        findNodesOnWalls(*task.meshes[i], task.results));
+            slopes[i] = std::move(ofShown[i]);
+        }
+}
+
+// The gradients of a variable in those domains that need them and have it. What passes a wall follows from the wall's
+// own values, on both sides of a joint.
+Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    GradientTask task(name, meshes, isNeeded, results, VarType::Hybrid);
+    if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
+        return {std::move(alongWalls)};
+    Gradients all{calculateAround(task)};
+    takeShownOffWalls(task, all.atVertices);
+    if (GradientMethod::isUsual()) {
         balanceHeat(task, all);
         balanceFlows(task, all);
         balanceFlowsAtNodes(task, all);
@@ -274,25 +305,6 @@ Gradients calculateFrom(VarType onWalls, const std::string& name, const std::vec
         warnOfUntoldHeat(task, all);
         correctAtWalls(task, all);
     }
-    return all;
-}
-
-// The gradients of a variable in those domains that need them and have it.
-Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
-    Gradients all = calculateFrom(VarType::Current, name, meshes, isNeeded, results);
-    std::vector<bool> haveOthers(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i) {
-        meshes[i]->getKept<ShownOnWalls>().erase(name);
-        haveOthers[i] = !all.atVertices[i].empty() && hasOthersOnWalls(name, *meshes[i]);
-    }
-    if (std::ranges::count(haveOthers, true) == 0)
-        return all;
-    const Gradients ofWalls = calculateFrom(VarType::Hybrid, name, meshes, haveOthers, results);
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (haveOthers[i])
-            takeOnWalls(name, ofWalls.atVertices[i], all.atVertices[i], *meshes[i],
-                        findNodesOnWalls(*meshes[i], results));
     return all;
 }
 

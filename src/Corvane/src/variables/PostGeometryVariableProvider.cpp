@@ -272,11 +272,12 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const std::string domain = findDomainOfValues(geometry);
     const std::vector<std::string> materials = DataStorage::instance()->getPhases(particles, domain);
     const FlowVariables names = findFlowVariables(wanted.fluid, domain);
+    const bool isWall = isWallSurface(geometry); // nothing flows through it, whatever the results lack
     if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
-        names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
-        lacksFluid(wanted.fluid, domain) || isSolid(domain))
+        (!isWall && (names.density.empty() || names.velocity.empty())) ||
+        lacksParticleDensity(wanted.fluid, names.density, domain) || lacksFluid(wanted.fluid, domain) ||
+        isSolid(domain))
         return nullptr;
-    const bool isWall = isWallSurface(geometry); // nothing flows through it
     if (!isWall && isDensityOfMixture(wanted.fluid, names.density, domain)) {
         warnOfMissingDensity(wanted.fluid, domain);
         return nullptr;

@@ -651,6 +651,43 @@ TEST_F(Comparison, TellsThatTwoDimensionalResultsHaveAnotherThickness) {
     }
 }
 
+// Pressures that count from another one, or from zero as those of many files do. Where nothing tells it, they may be
+// relative as well.
+TEST_F(Comparison, TellsThatPressuresCountFromOtherReferences) {
+    using namespace resultswriter;
+    const auto open = [&](const std::string& name, const std::string& reference, float pressure) {
+        Model model;
+        BlockMesh cube;
+        cube.position = [](double x, double y, double z) { return Position{x, y, z}; };
+        cube.surface = [](BlockMesh::Side, int, int, int) { return "sides"; };
+        model.zones = {cube.makeZone("Tank", {"body"})};
+        model.zones[0].settings = {{"Reference Pressure", reference}};
+        model.boundaries = {{"Walls", "Tank", "WALL", {"sides"}}};
+        ResultsWriter results(folder + name + ".res", std::move(model));
+        results.addTimestep({1});
+        results.writeConstant(variables::pressure, 0, 1, {pressure});
+        results.close();
+        run("> load filename=" + folder + name + ".res, multifile=append\n");
+    };
+    open("atm", "101325 [Pa]", 675);
+    open("alike", "101325 [Pa]", 900);
+    open("bar", "1 [bar]", 2000);
+    open("whole", "0 [Pa]", 102000);
+    open("untold", "0 [Pa]", 700);
+    for (const auto& [other, difference] :
+         {std::pair("alike", ""), {"bar", "1325 [Pa]"}, {"whole", "101325 [Pa]"}, {"untold", ""}})
+        for (const bool isFirst : {true, false}) {
+            warnings.clear();
+            const std::string otherCase = std::string("Case ") + other;
+            isFirst ? compare(otherCase, "Case atm") : compare("Case atm", otherCase);
+            ASSERT_EQ(warnings.size(), *difference ? 1u : 0u) << other;
+            if (!*difference)
+                continue;
+            EXPECT_NE(warnings[0].find(std::string("differs by ") + difference), std::string::npos) << warnings[0];
+            EXPECT_NEAR(evaluate("areaAve(Pressure + Reference Pressure)@CASE:Difference.Walls"), 0, 0.1) << other;
+        }
+}
+
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
     load("duct.res", resultswriter::writeDuct);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");

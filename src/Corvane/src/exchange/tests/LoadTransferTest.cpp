@@ -1,7 +1,9 @@
 #include "Corvane/src/exchange/tests/ExportFixture.h"
 #include "Corvane/src/loading/tests/HotWall.h"
 #include "Corvane/src/structure/ModelFiles.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/Variables.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
@@ -150,6 +152,33 @@ TEST_F(LoadTransfer, LoadsAreThoseOfTheModelsCaseWhateverIsOpenBesideIt) {
     };
     EXPECT_NEAR(getLoadIn("another") / getLoadIn("plate"), 1.5, 1e-5);
     EXPECT_THROW(getLoadIn("third"), data::notFound);
+}
+
+// Water and air, each with its own force.
+TEST_F(LoadTransfer, LoadsOfOneFluidStayBesideResultsWithSeveral) {
+    using namespace resultswriter;
+    importModel("plate.cdb");
+    const Names alone = StringUtilities::stringToVector(write("VORYN Export Data = Element Stress"), '\n');
+    Model model;
+    BlockMesh cube;
+    cube.position = [](double x, double y, double z) { return Position{x, y, z}; };
+    cube.surface = [](BlockMesh::Side, int, int, int) { return "sides"; };
+    model.phases = {{"Water"}, {"Air"}};
+    model.zones = {cube.makeZone("Tank", {"body"})};
+    model.zones[0].phases = {1, 2};
+    model.boundaries = {{"Walls", "Tank", "WALL", {"sides"}}};
+    ResultsWriter results(folder + "tank.res", std::move(model));
+    results.addTimestep({1});
+    results.writeConstant(variables::pressure, 0, 1, {100});
+    for (const std::string fluid : {"Water.", "Air."}) {
+        results.writeConstant({{fluid + "Velocity", 3, "Velocity", {0, 1, -1}}}, 0, 1, {0, 0, 0});
+        results.writeConstant({{fluid + "Density", 1, "Density", {1, -3}}}, 0, 1, {1});
+        results.writeConstant({{fluid + "Volume Fraction", 1, "Volume Fraction", {}}}, 0, 1, {0.5});
+    }
+    results.close();
+    run("> load filename=" + folder + "tank.res, multifile=append\n");
+    ASSERT_TRUE(DataStorage::instance()->hasVariableObject("Water.Force"));
+    EXPECT_EQ(StringUtilities::stringToVector(write("VORYN Export Data = Element Stress"), '\n'), alone);
 }
 
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {

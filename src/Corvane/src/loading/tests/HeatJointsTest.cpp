@@ -414,6 +414,49 @@ TEST_F(CgnsWriters, AFlowTakesTheHeatOfMetalAlsoWithTemperaturesAtTheNodes) {
     }
 }
 
+// A plate that cools down through its far side gives 77 W/m^2 off from the nodes in the joint alone. Air takes 0.5
+// W/m^2, which the plate's balance can't tell from nothing.
+TEST_F(CgnsWriters, NameMetalThatConductsMoreOnlyWhereItsBalanceTellsThat) {
+    constexpr double capacity = 2e6, conductivity = 10, ofAir = 0.03;                 // J/m^3/K, W/m/K
+    constexpr double bend = std::numbers::pi / 8;                                     // the plate is 4 m thick
+    constexpr double rate = conductivity * bend * bend / capacity, step = 0.4 / rate; // 1/s, s
+    for (const double radiated : {0., 20.}) {                                         // W/m^2
+        SCOPED_TRACE(radiated);
+        const auto findTemperature = [&](double x, int timestep) { // 4 m: the joint
+            const double inJoint = 100 * std::exp(-0.4 * timestep);
+            return 300 + (x < 4 ? inJoint - 0.05 / ofAir * (4 - x)
+                                : inJoint * std::cos(bend * (x - 4)) + radiated / conductivity * (x - 4));
+        };
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, 4, 4}, .steps = 3, .finished = {1, 2}}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            int timestep = 0;
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals temperatures;
+                    for (int node = 0; node < 125; ++node)
+                        temperatures.push_back(findTemperature(double(4 * side) + node % 5, timestep));
+                    const auto add = [&](const char* field, double value) {
+                        part.children.push_back(array(field, Reals(125, value)));
+                    };
+                    *std::ranges::find(part.children, "Pressure", &Node::name) = array("Temperature", temperatures);
+                    add("ThermalConductivity", side == 0 ? ofAir : conductivity);
+                    add("Density", side == 0 ? 1 : 4000);
+                    add("SpecificHeatPressure", side == 0 ? 1000 : capacity / 4000);
+                    if (side == 0)
+                        add("Pressure", 5);
+                    ++timestep;
+                }
+        }
+        zones.push_back(
+            {"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}});
+        open({base("Base", 3, zones)});
+        run("> load timestep=2\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = "
+            "Temperature\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * ofAir, 0.05, 0.001);
+        EXPECT_EQ(allWarnings().find("conducts more") != std::string::npos, radiated > 0) << allWarnings();
+    }
+}
+
 // The middles of the first cells lie 0.5 m above the wall. Eddies grow with that distance where they carry the heat.
 TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
     struct Way {

@@ -56,6 +56,20 @@ Node makeZone(int part, PartOf partOf) {
     return boundaries.empty() ? made : with(made, {conditions(boundaries)});
 }
 
+// All sides of cells that lie on it, each once.
+size_t countSidesOfOutline() {
+    std::set<std::pair<std::array<float, 3>, std::array<float, 3>>> sides;
+    for (const Geometry* part : GeometricZAQObject::find("/WIREFRAME:Wireframe")->getGeometry()) {
+        const auto placeOf = [&](int end) {
+            const Triplet& at = part->getVertices()[size_t(end)];
+            return std::array{at[0], at[1], at[2]};
+        };
+        for (size_t i = 0; i < part->getLines().size(); i += 2)
+            sides.insert(std::minmax(placeOf(part->getLines()[i]), placeOf(part->getLines()[i + 1])));
+    }
+    return sides.size();
+}
+
 // A layer of a fast wind that sinks a little, in so many columns of cells. All sides but one have a name.
 Node makeLayer(int from, int to, int columns, int unnamed) {
     const int x = columns + 1, y = to - from + 1, z = slices + 1;
@@ -110,4 +124,30 @@ TEST_F(CgnsWriters, HaveTheFlowBetweenZonesWhoseFacesDontMatchThoughNoJointIsLis
     open({base("Base", 3, {makeLayer(0, 3, 8, 5), makeLayer(3, height, 5, 4)})});
     run("PLANE:Between\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n");
     EXPECT_NEAR(std::abs(evaluate("massFlow()@Between")), 3 * length * slices, 0.01 * 3 * length * slices);
+}
+
+TEST_F(CgnsWriters, ShowTheOutlineOfAWholeMeshHoweverItIsDividedAmongProcessors) {
+    constexpr size_t around = 4 * (length + height + slices), joint = 2 * (height + 1) + 4 * slices;
+    const PartOf inTwo = [](int i, int j, int) { return int(i >= (j < 3 ? 4 : 5)); },
+                 inSix = [](int i, int j, int k) { return (i + j % 3 + k) / 4 + (j + i % 2 > 3 ? 3 : 0); };
+    Nodes zones;
+    for (int part = 0; part < 6; ++part)
+        zones.push_back(makeZone(part, inSix));
+    open({base("Base", 3, zones)});
+    EXPECT_EQ(countSidesOfOutline(), around);
+
+    zones = {makeZone(0, inTwo), makeZone(1, inTwo)};
+    open({base("Base", 3, zones)});
+    EXPECT_EQ(countSidesOfOutline(), around);
+    const std::string first = TROVDI::instance()->getImp("", "")->getDomainNames().front();
+    run("WIREFRAME:Wireframe\n  Domain List = " + first + "\nEND\n");
+    EXPECT_EQ(countSidesOfOutline(), 2 * (5 + 5 + 2 * height) + 6 * slices) << "a zone by itself ends at the joint";
+    run("WIREFRAME:Wireframe\n  Domain List = All Domains\nEND\n");
+    EXPECT_EQ(countSidesOfOutline(), around) << "and no longer once the other is back";
+
+    for (Node& part : zones[1].children)
+        if (part.label == "FlowSolution_t")
+            part.children = {location("CellCenter"), array("Temperature", std::get<Reals>(part.children[1].data))};
+    open({base("Base", 3, zones)});
+    EXPECT_EQ(countSidesOfOutline(), around + joint) << "metal beside a flow";
 }

@@ -175,7 +175,7 @@ TEST_F(BesideOthers, AGroupHasNoFlowWhereAPartOfItHasNone) {
     EXPECT_TRUE(warnings.empty()) << warnings[0];
     EXPECT_EQ(inCase("massFlow()", "box", "Both"), UNDEFINED);
     ASSERT_FALSE(warnings.empty());
-    EXPECT_EQ(warnings.back(), "'Mass Flow' has no values on 'CASE:box.Both', which 'massFlow' needs.");
+    EXPECT_EQ(warnings.back(), "'massFlow' needs variables that the results don't have: Density, Velocity.");
 }
 
 // One solver writes the heat flux as a number, which may be negative, the other one as a vector.
@@ -236,4 +236,51 @@ TEST_F(BesideOthers, AnEmptyVolumeTellsTheRangeOfTheTimestepShown) {
         "  Value 1 = 1000\nEND\n");
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_TRUE(warnings[0].find("lies between 175 [Pa] and 475 [Pa]") != std::string::npos) << warnings[0];
+}
+
+// Water over air. Each solver has other variables for that, and calls them otherwise.
+TEST_F(BesideOthers, FluidsFlowAndPressByWhatTheirOwnCaseTells) {
+    const Names oneVelocity = {"Velocity"}, ofEach = {"Water.Velocity", "Air.Velocity"};
+    const auto loadTank = [&](const std::string& name, const Names& velocities, const std::string& share) {
+        constexpr int cells = 2 * 2 * 2;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}}.makeZones();
+        const auto values = std::ranges::find(zones[0].children, "Values 1", &Node::name);
+        const auto add = [&](const std::string& field, double value) {
+            values->children.push_back(array(field, Reals(cells, value)));
+        };
+        for (const std::string& velocity : velocities)
+            for (const auto& [axis, speed] : {std::pair("X", 2), {"Y", 0}, {"Z", 0}})
+                add(velocity + axis, speed);
+        for (const auto& [fluid, density, part] : {std::tuple("Water.", 1000., 0.75), {"Air.", 1.2, 0.25}}) {
+            add(fluid + std::string("Density"), density);
+            add(fluid + share, part);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const Names functions = {"Water.massFlow()", "Air.massFlow()", "Water.massFlowAve(Pressure)", "Water.force_x()",
+                             "force_x()"};
+    const struct {
+        const char* label;
+        Names own, others;
+        std::string share, shareOfOthers;
+    } pairs[] = {
+        {"one velocity beside two", oneVelocity, ofEach, "VolumeFraction", "VolumeFraction"},
+        {"two velocities beside one", ofEach, oneVelocity, "VolumeFraction", "VolumeFraction"},
+        {"shares by another name", ofEach, ofEach, "VolumeFraction", "Volume Fraction"},
+    };
+    run("PLANE:Cut\n  Option = YZ Plane\n  X = 0.9\nEND\n");
+    for (const auto& [label, own, others, share, shareOfOthers] : pairs) {
+        SCOPED_TRACE(label);
+        loadTank("own", own, share);
+        std::vector<double> alone;
+        for (const std::string& function : functions)
+            alone.push_back(inCase(function, "own", "Cut"));
+        EXPECT_NEAR(alone[0], -0.75 * 1000 * 2 * 4, 1e-2);
+        loadTank("others", others, shareOfOthers);
+        for (size_t i = 0; i < functions.size(); ++i)
+            EXPECT_NEAR(inCase(functions[i], "own", "Cut"), alone[i], 1e-6 * std::abs(alone[i])) << functions[i];
+        run("> unload case=Case own\n> unload case=Case others\n");
+    }
+    EXPECT_EQ(errors, Names());
 }
