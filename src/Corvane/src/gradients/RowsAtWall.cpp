@@ -109,14 +109,12 @@ void goOnToWall(std::span<TripletD> velocities, std::span<const double> depths, 
                         return next.length() < slight * slight * end.beside.length();
                     });
     const double far = findFarSide(depths);
-    TripletD slope, bend, beyond, slopeOnWall;
-    double way = 1, slopeOfWay = 0, wayBeyond = 1;
+    TripletD slope, bend, beyond;
+    double way = 1, wayBeyond = 1;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
         const TripletD change = velocities[0] * way;
-        if (order < enough) {
+        if (order < enough)
             end.velocity += change;
-            slopeOnWall += velocities[0] * slopeOfWay;
-        }
         if (order + 1 >= enough)
             end.changes[order + 1 - enough] = change;
         if (order == 1)
@@ -126,14 +124,13 @@ void goOnToWall(std::span<TripletD> velocities, std::span<const double> depths, 
             end.third = change;
         }
         beyond += velocities[0] * wayBeyond;
-        slopeOfWay = way - slopeOfWay * depths[order];
         way *= -depths[order];
         wayBeyond *= far - depths[order];
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
     end.byViscosity = slope * (thickening * depths[0] * depths[0]);
-    end.bySolver = end.beside - slopeOnWall * depths[0] + end.byViscosity;
+    end.bySolver = end.velocity + bend * (depths[0] * depths[0]) + end.byViscosity;
     if (end.cells < enough)
         end.changes[0] = findMissed(
             end.beside, std::min(beyond.length(), (beyond + bend * std::pow(far - depths.back(), 2)).length()));
@@ -244,8 +241,6 @@ struct CommonMotion {
 // is never as certain as how much that of the flow changes up to there. One that drags the flow along does move: there
 // half as certain is better than the cells' slopes. So it is where the viscosity changes, or eddies begin: these slopes
 // don't go with that in the first cells.
-// From the speed that is found the slope to the first cell is that on the wall, also where the flow bends in between,
-// as around a shaft.
 std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const RowsAtWall::Proof& common) {
     constexpr double sharp = 0.1, exact = 0.002; // beside that change
     const RigidMotion motion = findMotion(ends, std::mem_fn(&OnWall::velocity));
@@ -256,7 +251,7 @@ std::optional<RigidMotion> findSharp(const std::vector<OnWall>& ends, const Rows
         common.scatter < std::min(farApart * farApart * (addUpErrors(ends) + rounding), apart * apart * change);
     if (!isOneBody || common.errors >= std::pow(common.drags() || isBent ? apart : sharp, 2) * change)
         return {};
-    return findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    return isBent ? findMotion(ends, std::mem_fn(&OnWall::bySolver)) : motion;
 }
 
 // What the cells tell differs from one body by a good part of what the flow changes by up to there. By more than that

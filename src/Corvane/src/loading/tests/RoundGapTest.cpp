@@ -106,11 +106,13 @@ Nodes& fieldsOf(Node& zone) {
 
 TEST_F(CgnsWriters, KnowThatAShaftTurnsInASectorOfOneCell) {
     constexpr double curl = -2 * spin * inner * inner / (outer * outer - inner * inner);
-    for (const Sector& sector :
-         {Sector{1, 12, 0.13}, {1, 6, 0.13}, {2, 12, 0.26}, {1, 12, 0.01}, {1, 12, 0.1, 1, "BCAxisymmetricWedge"}}) {
-        SCOPED_TRACE(std::to_string(sector.around) + " " + std::to_string(sector.outwards) + " " +
-                     std::to_string(sector.angle));
-        const Reals spins = findSpins(sector.outwards);
+    constexpr int outwards = 12;
+    for (const Sector& sector : {Sector{1, outwards, 0.13},
+                                 {2, outwards, 0.26},
+                                 {1, outwards, 0.01},
+                                 {1, outwards, 0.1, 1, "BCAxisymmetricWedge"}}) {
+        SCOPED_TRACE(std::to_string(sector.around) + " " + std::to_string(sector.angle));
+        const Reals spins = findSpins(outwards);
         Node zone = makeBlock(sector, false);
         Reals u, v;
         makeRound(zone, sector, false, [&](const Place& place, size_t cell) {

@@ -557,7 +557,7 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
     for (const auto& [name, speed, slope, tolerance, isFlat] :
          {Wall{"at rest", sticking, 1, 0.015}, Wall{"at rest, round", sticking, 1, 0.015, false},
           Wall{"exactly round", [&](double depth) { return sticking(depth + cell * ratio / 8); }, 1, 0.2, false},
-          Wall{"that moves", [&](double depth) { return sticking(depth) + 3 * reach; }, 1.1, 0.12},
+          Wall{"that moves", [&](double depth) { return sticking(depth) + 3 * reach; }, 1.1, 0.1},
           Wall{"without friction", [](double) { return reach; }, 0, 1e-3}})
         for (const char* shape : {"hexahedra", "prisms", "polyhedra"}) {
             SCOPED_TRACE(std::string(name) + ", " + shape);
