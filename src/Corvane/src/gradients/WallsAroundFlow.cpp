@@ -2,7 +2,6 @@
 
 #include "Corvane/src/sides/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Utilities/ScratchList.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +32,7 @@ double WallsAroundFlow::Faces::findDistance(const TripletD& place) const {
 
 void WallsAroundFlow::add(const DomainGeometry& mesh, const Boundaries& openings, const Boundaries& walls) {
     const TripletYOLVector& vertices = mesh.getVertices();
-    ScratchList<Rim*> rimsAtNodes = makeScratchList(vertices.size(), static_cast<Rim*>(nullptr));
+    std::vector<Rim*> rimsAtNodes(vertices.size());
     for (const auto& [opening, faceSets] : openings)
         forFaces(mesh, faceSets, [&, &rim = rims_[opening]](const auto& face, const std::vector<int>& nodes) {
             rim.opening.add(face, vertices);

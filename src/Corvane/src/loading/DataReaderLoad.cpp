@@ -19,8 +19,6 @@
 
 namespace yol {
 
-using CaseObjects::set;
-
 namespace {
 
 bool timestepChangeInProgress = false;
