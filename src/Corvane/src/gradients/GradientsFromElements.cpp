@@ -401,26 +401,17 @@ TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, std::spa
 }
 
 // The parts of an element that belong to its nodes: the areas of their sides within the element, which look away from
-// the node. Large meshes spend their time here, so that the compiler lays out every face of every type.
+// the node.
 template <ShapeType type>
-class InnerSides {
+class InnerSides : public FixedCorners<type> {
   public:
-    static constexpr const ElementTable& table = shapeTable(type);
-    static constexpr size_t size = table.nodes;
+    using Corners = FixedCorners<type>;
 
-    InnerSides(const int* nodes, const Triplet* vertices) {
-#pragma GCC unroll 8
-        for (size_t i = 0; i < size; ++i)
-            middle += offsets[i] = TripletD(vertices[nodes[i]]);
-        middle *= 1.0 / size;
-#pragma GCC unroll 8
-        for (TripletD& offset : offsets)
-            offset -= middle;
-        addFaces(std::make_index_sequence<table.faces>());
+    InnerSides(const int* nodes, const Triplet* vertices) : Corners(nodes, vertices) {
+        addFaces(std::make_index_sequence<Corners::table.faces>());
     }
 
-    TripletD middle; // of the nodes
-    std::array<TripletD, size> offsets, areas{};
+    std::array<TripletD, Corners::size> areas{};
     double volume = 0; // three times
 
   private:
@@ -431,23 +422,11 @@ class InnerSides {
     // An element's own faces and these sides are the whole surface of a part.
     template <size_t face>
     [[gnu::always_inline]] void addFace() {
-        constexpr auto& nodes = table.faceNodes[face];
-        const TripletD &a = offsets[nodes[0]], &b = offsets[nodes[1]], &c = offsets[nodes[2]];
-        if constexpr (table.faceSizes[face] == 3) {
-            const TripletD sector = (b - a).cross(c - a) * (1.0 / 6);
-            for (const LocalNode node : {nodes[0], nodes[1], nodes[2]})
-                areas[node] -= sector;
-            volume += a.dot(sector) * 3;
-        } else {
-            const TripletD& d = offsets[nodes[3]];
-            const TripletD middleOfFace = (a + b + c + d) * 0.25, ac = (c - a) * 0.25, bd = d - b;
-            const TripletD half = ac.cross(bd), atA = (middleOfFace - a).cross(bd) * 0.25,
-                           atB = (b - middleOfFace).cross(ac);
-            areas[nodes[0]] -= atA;
-            areas[nodes[1]] -= atB;
-            areas[nodes[2]] -= half - atA;
-            areas[nodes[3]] -= half - atB;
-            volume += middleOfFace.dot(half) * 2;
+        const auto [middleOfFace, sectors] = this->template divide<face>();
+#pragma GCC unroll 4
+        for (size_t i = 0; i < sectors.size(); ++i) {
+            areas[Corners::table.faceNodes[face][i]] -= sectors[i];
+            volume += middleOfFace.dot(sectors[i]);
         }
     }
 };
