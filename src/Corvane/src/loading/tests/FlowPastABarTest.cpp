@@ -373,9 +373,25 @@ void WarmedDuct::solve() {
         heat_ += wide * length * (isWallAlike_ ? (1 - temperatures_[size_t(i * high)]) / wayTo(0) : 1);
 }
 
+// One zone of a fluid with a density and a conductivity of 1. `size`: nodes. `speeds`: along x and y.
+Node makeFlow(const char* name, const std::array<int, 3>& size, const std::array<Reals, 3>& xyz, const Nodes& sides,
+              const Reals& temperatures, const std::array<Reals, 2>& speeds) {
+    const Reals one(temperatures.size(), 1), none(temperatures.size());
+    const auto& [x, y, z] = size;
+    return base(
+        "Base", 3,
+        {with(zone(name, {x, y, z, x - 1, y - 1, z - 1, 0, 0, 0},
+                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+              {conditions(sides), solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                                      array("ThermalConductivity", one), array("Density", one),
+                                                      array("VelocityX", speeds[0]), array("VelocityY", speeds[1]),
+                                                      array("VelocityZ", none)})})});
+}
+
 Node WarmedDuct::makeBase() const {
     const int long_ = columns - missing_, high = int(speeds_.size()), x = long_ + 1, y = high + 1, z = wide + 1;
-    Reals xyz[3], temperatures, speeds;
+    std::array<Reals, 3> xyz;
+    Reals temperatures, speeds;
     for (int k = 0; k < z; ++k)
         for (int j = 0; j < y; ++j)
             for (int i = 0; i < x; ++i) {
@@ -393,15 +409,7 @@ Node WarmedDuct::makeBase() const {
                                    {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
                                    {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
                                    {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
-    const Reals one(speeds.size(), 1), none(speeds.size());
-    return base(
-        "Base", 3,
-        {with(zone("Duct", {x, y, z, long_, high, wide, 0, 0, 0},
-                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-              {conditions(sides),
-               solution("Values", {location("CellCenter"), array("Temperature", temperatures),
-                                   array("ThermalConductivity", one), array("Density", one), array("VelocityX", speeds),
-                                   array("VelocityY", none), array("VelocityZ", none)})})});
+    return makeFlow("Duct", {x, y, z}, xyz, sides, temperatures, {speeds, Reals(speeds.size())});
 }
 
 // Half of a hot round bar in a cold cross flow without eddies. Lengths are counted in its radius, and speeds so that
@@ -465,7 +473,9 @@ void RoundBar::solve() {
 
 Node RoundBar::makeBase() const {
     constexpr int x = high + 1, y = around + 1, z = 3;
-    Reals xyz[3], temperatures, speeds[2];
+    std::array<Reals, 3> xyz;
+    std::array<Reals, 2> speeds;
+    Reals temperatures;
     for (int k = 0; k < z; ++k)
         for (int i = 0; i < y; ++i)
             for (int j = 0; j < x; ++j) {
@@ -489,15 +499,7 @@ Node RoundBar::makeBase() const {
                                    {"Before", "BCSymmetryPlane", {1, y, 1, x, y, z}},
                                    {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
                                    {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
-    const Reals one(temperatures.size(), 1), none(temperatures.size());
-    return base(
-        "Base", 3,
-        {with(zone("Flow", {x, y, z, high, around, z - 1, 0, 0, 0},
-                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-              {conditions(sides), solution("Values", {location("CellCenter"), array("Temperature", temperatures),
-                                                      array("ThermalConductivity", one), array("Density", one),
-                                                      array("VelocityX", speeds[0]), array("VelocityY", speeds[1]),
-                                                      array("VelocityZ", none)})})});
+    return makeFlow("Flow", {x, y, z}, xyz, sides, temperatures, speeds);
 }
 
 } // namespace

@@ -15,6 +15,16 @@ namespace {
 
 using Cell = std::array<int, 3>;
 
+// Of a block with pressures in its cells.
+void makeSolid(Node& zone, double conductivity) {
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t") {
+            part.children[1].name = "Temperature";
+            const size_t count = std::get<Reals>(part.children[1].data).size();
+            part.children.push_back(array("ThermalConductivity", Reals(count, conductivity)));
+        }
+}
+
 // Cubes of 1 m^3 with a conductivity of 1 W/m/K. A part of their faces is heated, and a film cools the others.
 struct Body {
     const char* name;
@@ -931,11 +941,7 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
                             .isUnstructured = true}
                       .makeZones();
     for (size_t i = 0; i < zones.size(); ++i) {
-        for (Node& part : zones[i].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(18, 1)));
-            }
+        makeSolid(zones[i], 1);
         zones[i].children.push_back({"FamilyName", "FamilyName_t", i < 2 ? "Metal" : "Heater"});
     }
     open({base("Base", 3, zones)});
@@ -962,11 +968,7 @@ TEST_F(HeatBalances, TellWhatLeavesSolidsThatAreHeatedInAPart) {
                                 .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
                                 .lift = [&](double x, double) { return lean * x; }}
                           .makeZones();
-        for (Node& part : zones[0].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(9 * inCells.size(), 1)));
-            }
+        makeSolid(zones[0], 1);
         zones[0].children.push_back({"FamilyName", "FamilyName_t", "Metal"});
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
@@ -1438,12 +1440,7 @@ struct PadBetween {
         Nodes zones = grid.makeZones();
         for (int i = 0; i <= 2 * around; ++i) {
             const size_t solid = i < around ? 0 : i == around ? 1 : 2;
-            for (Node& part : zones[size_t(i)].children)
-                if (part.label == "FlowSolution_t") {
-                    part.children[1].name = "Temperature";
-                    part.children.push_back(
-                        array("ThermalConductivity", Reals(size_t(9 * cellsOfPad), conductivities[solid])));
-                }
+            makeSolid(zones[size_t(i)], conductivities[solid]);
             zones[size_t(i)].children.push_back({"FamilyName", "FamilyName_t", "Solid " + std::to_string(solid)});
         }
         if (!hasPlate)
@@ -1512,11 +1509,7 @@ TEST_F(HeatBalances, TellWhatPassesThinSolidsSideBySide) {
                 return inCells[size_t(x)];
             }}.makeZones();
         for (size_t i = 0; i < zones.size(); ++i)
-            for (Node& part : zones[i].children)
-                if (part.label == "FlowSolution_t") {
-                    part.children[1].name = "Temperature";
-                    part.children.push_back(array("ThermalConductivity", Reals(size_t(wide * 6), conductivities[i])));
-                }
+            makeSolid(zones[i], conductivities[i]);
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * conductivities[0] / atJoint, 1, 0.02);
@@ -1533,11 +1526,7 @@ TEST_F(HeatBalances, TellWhatPassesTheEndOfAPad) {
             return 300 + x * x - z * z;
         }}.makeZones();
     for (int i = 0; i < std::ssize(zones); ++i) {
-        for (Node& part : zones[size_t(i)].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(size_t(wide * 3), 1)));
-            }
+        makeSolid(zones[size_t(i)], 1);
         zones[size_t(i)].children.push_back({"FamilyName", "FamilyName_t", i == pad ? "Pad" : "Mold"});
     }
     open({base("Base", 3, zones)});
@@ -2121,11 +2110,7 @@ TEST_F(HeatBalances, TellWhatAChipMakesFromWhatTheJointBelowItDoes) {
         const BlockGrid grid{.blocks = {3, 1, 1}, .cells = {1, 3, 3}, .pressure = temperature, .finished = {1, 2, 3}};
         Nodes zones = grid.makeZones();
         for (size_t i = 0; i < zones.size(); ++i)
-            for (Node& part : zones[i].children)
-                if (part.label == "FlowSolution_t") {
-                    part.children[1].name = "Temperature";
-                    part.children.push_back(array("ThermalConductivity", Reals(32, i < 2 ? 1 : 10)));
-                }
+            makeSolid(zones[i], i < 2 ? 1 : 10);
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
@@ -2151,11 +2136,7 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
             .blocks = {2, 1, 2}, .cells = {6, 2, 8}, .pressure = temperature, .missing = {4}, .finished = {1, 2, 3}};
         Nodes zones = grid.makeZones();
         for (Node& zone : zones)
-            for (Node& part : zone.children)
-                if (part.label == "FlowSolution_t") {
-                    part.children[1].name = "Temperature";
-                    part.children.push_back(array("ThermalConductivity", Reals(7 * 3 * 9, 1)));
-                }
+            makeSolid(zone, 1);
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"})
@@ -2175,11 +2156,7 @@ TEST_F(HeatBalances, TellWhatPassesALeaningCoatOnNoisyMetal) {
             return 0.5 * x;
         }}.makeZones();
     for (size_t i = 0; i < zones.size(); ++i) {
-        for (Node& part : zones[i].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(36, i == 0 ? 1 : 0.1)));
-            }
+        makeSolid(zones[i], i == 0 ? 1 : 0.1);
         zones[i].children.push_back({"FamilyName", "FamilyName_t", i == 0 ? "Metal" : "Coat"});
     }
     open({base("Base", 3, zones)});
@@ -2240,11 +2217,7 @@ TEST_F(HeatBalances, TellWhatLeavesANarrowPadThatRubs) {
     Nodes zones = grid.makeZones();
     for (size_t i = 0; i < zones.size(); ++i) {
         const bool isPad = zones[i].name == "Block 4";
-        for (Node& part : zones[i].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(24, isPad ? 10 : 1)));
-            }
+        makeSolid(zones[i], isPad ? 10 : 1);
         zones[i].children.push_back({"FamilyName", "FamilyName_t", isPad ? "Pad" : "Disc"});
     }
     open({base("Base", 3, zones)});
@@ -2261,11 +2234,7 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheInsulatedSidesOfAJointThatMakesIt) {
     const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = temperature, .finished = {1, 2}};
     Nodes zones = grid.makeZones();
     for (size_t i = 0; i < zones.size(); ++i)
-        for (Node& part : zones[i].children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(64, i == 0 ? 1 : 10)));
-            }
+        makeSolid(zones[i], i == 0 ? 1 : 10);
     open({base("Base", 3, zones)});
     run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
     for (const char* extreme : {"minVal", "maxVal"}) {
