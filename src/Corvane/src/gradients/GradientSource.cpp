@@ -81,10 +81,9 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         evaluated = evaluateInElements(name, domain, results);
         inElements = evaluated.get();
         whole = name;
-        if (!inElements)
+        if (!inElements) {
             findValuesOfWalls(variable, results);
-        if (!inElements) { // an expression of what this domain lacks is undefined everywhere
-            const FloatYOLVector& values = getAtVertices();
+            const FloatYOLVector& values = getAtVertices(); // undefined where this domain lacks what they are made of
             hasValues = std::ranges::any_of(std::views::iota(size_t{0}, values.size()),
                                             [&](size_t i) { return isDefined(values[i]); });
         }

@@ -50,7 +50,7 @@ const Variable* findAt(bool isInElements, const std::string& name, const DomainG
 struct GradientSource {
     GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);
 
-    // The gradients at the vertices, by what lies around them: see makeGradients.h for the steps.
+    // The gradients at the vertices, by what lies around them.
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const;
     void collectSamples(TROVDIImp& results, JointSums& joints) const;
     // Goes on with them to the sides of the mesh, but for walls that have values of their own.

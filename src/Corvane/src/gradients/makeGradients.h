@@ -4,12 +4,12 @@
 
 namespace yol {
 
-// The gradients of a variable in those domains that need them and have it.
+// The gradients of a variable in those domains that need them and have it. docs/developers.md tells the steps.
 Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
                         const std::vector<bool>& isNeeded, TROVDIImp& results);
 
-// Those of three variables that have values at the vertices of all domains, and nothing but places in common with heat:
-// such as the components of a velocity. They take little more time than one of them.
+// Those of a velocity's components, where all domains have values at the vertices: the first steps, as no balance
+// corrects them. Three take little more time than one.
 std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
                                                                 const std::vector<DomainGeometry*>& meshes,
                                                                 TROVDIImp& results);

@@ -51,9 +51,6 @@ bool hasAny(const TripletYOLVector& gradients) {
                                [&](size_t i) { return !gradients[i].isUndefined(); });
 }
 
-// By the vector, once somebody has asked for them: see findShownOnWalls.
-struct ShownOnWalls : std::map<std::string, std::vector<SlopesOnWalls::Slopes>> {};
-
 // Empty gradients belong to domains that have theirs, or have none.
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
                    TROVDIImp& results) {
@@ -73,7 +70,6 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;
-        meshes[i]->getKept<ShownOnWalls>().clear(); // one of those that they belong to may be another
         auto variable = std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System);
         if (i < made.corrected.size())
             for (auto& [name, slopes] : {std::pair(OuterFaces::setName, &made.corrected[i].onFaces),
@@ -83,6 +79,12 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         VariableUtilities::storeGenerated(name, meshes[i]->getName(), std::move(variable));
     }
 }
+
+// See findShownOnWalls: several quantities need them.
+struct ShownOnWalls {
+    std::weak_ptr<const Triplet> gradient; // of the first component: there are others once that has gone
+    std::vector<SlopesOnWalls::Slopes> slopes;
+};
 
 } // namespace
 
@@ -170,19 +172,23 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
 
 const std::vector<SlopesOnWalls::Slopes>&
 GradientGenerator::findShownOnWalls(const std::string& vector, const DomainGeometry& mesh,
-                                    const std::vector<const TripletYOLVector*>& slopes) {
-    const auto [known, isNew] = mesh.getKept<ShownOnWalls>().try_emplace(vector);
+                                    const std::vector<const TripletYOLVector*>& gradients) {
+    auto& [gradient, found] = mesh.getKept<std::map<std::string, ShownOnWalls>>()[vector];
+    if (gradient.lock() == gradients[0]->memory())
+        return found;
+    gradient = gradients[0]->memory();
+    found.clear();
     DomainGeometry* const own = DataStorage::instance()->getDomainGeometry(mesh.getName());
     TROVDIImp* const results = OpenCases::getDI(mesh.getName(), "");
-    if (!isNew || !own || !results)
-        return known->second;
+    if (!own || !results)
+        return found;
     std::vector<GradientSource> sources;
-    std::vector<const FloatYOLVector*> shown(slopes.size());
+    std::vector<const FloatYOLVector*> shown(gradients.size());
     for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(vector))
         shown[size_t(index)] = &sources.emplace_back(component, *own, *results).getOffWalls();
     if (sources[0].slopesOnWalls)
-        known->second = sources[0].slopesOnWalls->calculate(shown, slopes, *results);
-    return known->second;
+        found = sources[0].slopesOnWalls->calculate(shown, gradients, *results);
+    return found;
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

@@ -21,12 +21,12 @@ class GradientGenerator : public VariableGenerator {
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);
     // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
     static void prepareComponents(const std::string& vector, const std::string& domain);
-    // The slopes of a vector's components at the nodes on walls, as they follow from what is shown; none where
-    // `slopes`, the gradients, have the same. These follow from the walls' own values there, and a steep slope that is
-    // a little off would look like a vortex.
+    // The slopes of a vector's components at the nodes on walls, as they follow from what is shown; none where the
+    // gradients have the same. These follow from the walls' own values there, and a steep slope that is a little off
+    // would look like a vortex.
     static const std::vector<SlopesOnWalls::Slopes>&
     findShownOnWalls(const std::string& vector, const DomainGeometry& mesh,
-                     const std::vector<const TripletYOLVector*>& slopes);
+                     const std::vector<const TripletYOLVector*>& gradients);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
     static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
 };
