@@ -23,6 +23,7 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
+#include <unordered_set>
 
 namespace yol {
 
@@ -188,12 +189,15 @@ class RegionMesh {
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
     std::array<std::vector<int>, 3> faceSets_;                         // of the mesh, for each of these
     bool hasInnerFaces_ = false;
+    bool mayRepeatFaces_ = false; // conditions may have some in common, and a family has each of these once
+    std::unordered_set<uint64_t> added_;
     std::vector<std::unique_ptr<ShapeSet>> elements_;
     std::vector<int> elementOrigins_; // counted through all sets of the mesh
 };
 
 void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
     const std::vector<trovdi::DIFaceSet>& sets = mesh_.getDIFaceSetVec();
+    mayRepeatFaces_ = numbers.size() > 1;
     for (const int number : numbers) {
         if (number == 0)
             failCorrupt();
@@ -229,6 +233,8 @@ void RegionMesh::addFaces(const std::vector<int>& triples, int faceSet) {
         const Shape shape = std::as_const(*set)[static_cast<size_t>(element)];
         if (face >= shape.getNumFaces())
             failCorrupt();
+        if (mayRepeatFaces_ && !added_.insert(DomainGeometryBase::placeOf(setNumber - 1, element, face)).second)
+            continue;
         const int* vertices = shape.getVertices();
         face_.clear();
         for (const LocalNode corner : shape.getFace(face))
