@@ -349,13 +349,16 @@ TEST_F(CgnsWriters, KeepConditionsAndJointsOfOneNameApart) {
     }
 }
 
-TEST_F(CgnsWriters, CountFacesOnceInFamiliesWhoseConditionsOverlap) {
+TEST_F(CgnsWriters, CountOnceInFamiliesWhatTheseNameTwice) {
     const Node whole =
         with(condition("Top", "Vertex", {1, 1, 3, 4, 3, 3}, "Skin"), {{"More", "AdditionalFamilyName_t", "Skin"}});
     const Node part = condition("Front of Top", "Vertex", {1, 1, 3, 2, 3, 3}, "Skin");
-    open({base(
-        "Base", 3,
-        {with(block("Block"), {solution("Flow", {array("Pressure", Reals(36, 5))}), conditions({whole, part})})})});
+    open({base("Base", 3,
+               {with(block("Block"), {solution("Flow", {array("Pressure", Reals(36, 5))}),
+                                      conditions({whole, part}),
+                                      {"FamilyName", "FamilyName_t", "Fluid"},
+                                      {"More", "AdditionalFamilyName_t", "Fluid"}})})});
+    EXPECT_NEAR(calculate("volume", "Fluid"), 12, 1e-5);
     EXPECT_NEAR(calculate("area", "Front of Top"), 2, 1e-5);
     EXPECT_NEAR(calculate("area", "Skin"), 6, 1e-5);
     EXPECT_NEAR(calculate("force_z", "Skin"), 5 * 6, 1e-4);
