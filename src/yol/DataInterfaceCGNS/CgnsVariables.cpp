@@ -389,7 +389,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
     for (const Field& field : fields) {
         if (FieldNames::isSpecies(field.name))
             species_.insert(field.name);
-        if (!ofFluids_.contains(field.name) && FieldNames::tellsNothing(field.name))
+        if (!ofFluids_.contains(field.name) && FieldNames::isUnclear(field.name))
             unclear_.insert(field.name);
     }
     const bool hasRotor = contents.hasRotor();

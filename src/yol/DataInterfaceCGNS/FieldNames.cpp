@@ -108,7 +108,7 @@ bool mayBeZeroInSolid(const std::string& field) {
                            "joule",  "conductivity", "scalar", "user"}));
 }
 
-bool tellsNothing(const std::string& field) {
+bool isUnclear(const std::string& field) {
     return !isOfFluid(field) && std::ranges::none_of(splitIntoWords(field), [](const std::string& word) {
         return isFormula(word) || std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
     });

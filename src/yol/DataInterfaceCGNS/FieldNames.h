@@ -14,7 +14,7 @@ bool isOfFluid(const std::string& field);
 bool mayBeZeroInSolid(const std::string& field);
 
 // "Ar", "VOF" or "PM10", but "Ex" as well: too short to tell what it is.
-bool tellsNothing(const std::string& field);
+bool isUnclear(const std::string& field);
 
 bool isSpecies(const std::string& field);
 bool isOfAir(const std::string& species); // or of what air is made of: no solid is
