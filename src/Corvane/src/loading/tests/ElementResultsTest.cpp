@@ -118,3 +118,37 @@ TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeaps) {
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
 }
+
+// The file tells a reference pressure, but its pressures count from zero.
+TEST_F(ElementResults, GasesHaveTheirOwnPressureWhateverTheReference) {
+    constexpr double turning = 500, speed = 200, heatCapacity = 1004.5, gasConstant = 287;
+    BlockMesh mesh;
+    mesh.cells = {6, 6, 6};
+    mesh.position = [](double i, double j, double k) { return Position{i / 10, (2 + j) / 10, k / 10}; };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "sides"; };
+    Model model;
+    model.zones = {mesh.makeZone("Rotor", {"cells"})};
+    model.zones[0].settings = {{"Rotating", "true"},
+                               {"Rotation Axis", "0 0 0 1 0 0"},
+                               {"Angular Velocity", "500 [radian s^-1]"},
+                               {"Reference Pressure", "101325 [Pa]"}};
+    model.boundaries = {{"Sides", "Rotor", "OPENING", {"sides"}}};
+    ResultsWriter results(folder + "rotor.res", model);
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({1});
+    const auto temperature = [](const Position& place) { return 300 + 200 * place[0]; };
+    const auto pressure = [](const Position& place) { return 2e5 * (1 + place[0]); };
+    writeAtMiddles(results, variables::velocity, 0, [](const Position& place) {
+        return Position{speed, turning * place[2], -turning * place[1]};
+    });
+    writeAtMiddles(results, variables::temperature, 0, [&](const Position& p) { return Position{temperature(p)}; });
+    writeAtMiddles(results, variables::pressure, 0, [&](const Position& p) { return Position{pressure(p)}; });
+    writeAtMiddles(results, variables::density, 0,
+                   [&](const Position& p) { return Position{pressure(p) / gasConstant / temperature(p)}; });
+    results.close();
+    run("> load filename=" + folder + "rotor.res\nPOINT: Middle\n  Point = 0.05 [m], 0.25 [m], 0.05 [m]\nEND\n");
+    const double warmed = speed * speed / 2 / heatCapacity;
+    EXPECT_NEAR(evaluate("probe(Total Temperature in Stn Frame)@Middle"), 310 + warmed, 0.01 * warmed);
+    EXPECT_NEAR(evaluate("probe(Total Pressure in Stn Frame)@Middle"), 2.1e5 * std::pow(1 + warmed / 310, 3.5), 100);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
