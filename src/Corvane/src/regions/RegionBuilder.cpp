@@ -9,6 +9,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressReporting.h"
@@ -106,7 +107,7 @@ enum class FaceValues { none, own, ofElements, ofElementsOnBothSides };
 
 FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
                           const Parts& parts) {
-    if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
+    if (hasValuesOnFaces(results))
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
     const std::string& domain = mesh.getName();
     const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
