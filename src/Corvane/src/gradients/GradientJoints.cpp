@@ -9,7 +9,6 @@ namespace yol {
 
 using Meshes = std::vector<const DomainGeometry*>;
 
-// The nodes of the solver's own results tell the slopes of a flow up to a joint, whatever comes behind it.
 static SharedNodes::Apart listPairsOfFlows(const Meshes& meshes, const TROVDIImp& results) {
     SharedNodes::Apart pairs;
     const auto isFlow = [&](size_t i) { return !results.isSolid(meshes[i]->getNameInFile()); };
@@ -23,11 +22,7 @@ static SharedNodes::Apart listPairsOfFlows(const Meshes& meshes, const TROVDIImp
 static SharedNodes::Apart findApart(const Meshes& meshes, TROVDIImp& results) {
     if (isCgns(results)) // their blocks have slopes in common but for what UnlikeFlows tells
         return {};
-    return hasValuesInElements(results) ? findFlowsApart(meshes, results) : listPairsOfFlows(meshes, results);
-}
-
-bool GradientJoints::mayFlowOn(const TROVDIImp& results) {
-    return isCgns(results) || hasValuesInElements(results);
+    return maySlopesGoOn(results) ? findFlowsApart(meshes, results) : listPairsOfFlows(meshes, results);
 }
 
 std::shared_ptr<const SharedNodes> GradientJoints::findNodes(const std::vector<DomainGeometry*>& meshes,

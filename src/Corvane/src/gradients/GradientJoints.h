@@ -8,9 +8,6 @@ namespace yol {
 // What the elements of all domains make of a gradient where these touch.
 class GradientJoints {
   public:
-    // Whether the slopes of a flow may depend on what comes behind a joint. Elements end before that, and so do their
-    // values.
-    static bool mayFlowOn(const TROVDIImp& results);
     // Those at which the domains have the slopes of a variable in common.
     static std::shared_ptr<const SharedNodes> findNodes(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                         const std::string& variable);

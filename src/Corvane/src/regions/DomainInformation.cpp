@@ -375,7 +375,7 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
     for (auto path = domains.begin(); path != domains.end() && !hasAll(); ++path)
         if (const auto component = components.find(*path); component != components.end())
             definitions.merge(describe(*component->second));
-    if (isCgns(results) || hasWholePressures(results))
+    if (isCgns(results) || hasWholePressures(results)) // which then count from zero
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
 }

@@ -414,7 +414,7 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
 
 GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries) {
     TROVDIImp* results = OpenCases::getDI(domain, "");
-    const bool mayHaveSome = results && isCgns(*results);
+    const bool mayHaveSome = results && isCgns(*results); // in others these lie within a domain
     DomainGeometry* mesh = mayHaveSome ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;

@@ -16,7 +16,7 @@ static Pairs makeFlowsApart(const std::vector<const DomainGeometry*>& meshes, TR
     SidesOfJoints sides(meshes, results);
     Pairs apart;
     for (const auto& [a, b] : sides.listTouching()) {
-        const auto leaps = [&, a = a, b = b](const char* variable) { return sides.leaps(variable, a, b); };
+        const auto leaps = [&](const char* variable) { return sides.leaps(variable, a, b); };
         if (!results.isSolid(meshes[a]->getNameInFile()) && !results.isSolid(meshes[b]->getNameInFile()) &&
             (frames[a] != frames[b] || std::ranges::binary_search(unlike, std::pair(a, b)) ||
              std::ranges::any_of(std::array{"Velocity", "Pressure", "Temperature"}, leaps)))

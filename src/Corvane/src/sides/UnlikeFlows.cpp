@@ -6,6 +6,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findGradientSource.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/UnitsConverter.h"
@@ -310,7 +311,7 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     const Kind kind = findKind(variable, results);
     const std::string ofGradient = findGradientSource(variable), // which turns where that does, and may tell it alone
         source = ofGradient.empty() ? variable : ofGradient;
-    if (meshes.size() < 2 || kind == Kind::pressure ||
+    if (!maySlopesGoOn(results) || meshes.size() < 2 || kind == Kind::pressure ||
         (ConductivityOfDomain::findNames(results).empty() &&
          std::ranges::none_of(std::array{density, velocity, temperature, source}, isKnown)))
         return {};

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ValuesOfResults.h"
 
+#include "Corvane/src/store/isCgns.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 #include <algorithm>
@@ -13,6 +14,10 @@ bool hasValuesInElements(const TROVDIImp& results) {
 
 bool hasValuesOnFaces(const TROVDIImp& results) {
     return results.getInterfaceType() == trovdi::DIInterfaceType::drelin;
+}
+
+bool maySlopesGoOn(const TROVDIImp& results) {
+    return isCgns(results) || hasValuesInElements(results);
 }
 
 bool hasWholePressures(const TROVDIImp& results) {
