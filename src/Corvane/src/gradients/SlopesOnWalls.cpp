@@ -46,7 +46,7 @@ std::vector<SlopesOnWalls::Slopes> SlopesOnWalls::calculate(const std::vector<co
                     if (!areNear_[node])
                         made[i][node] = (*gradients[i])[node];
             });
-            extendFromVertices(made[i], *fields[i], mesh_, {}, areOnWalls_);
+            extendFromVertices(made[i], *fields[i], mesh_, {}, areOnWalls_); // no flow at nodes goes on in another
         }
         for (const int node : nodes_)
             onWalls[i].push_back({node, made[i][size_t(node)]});
