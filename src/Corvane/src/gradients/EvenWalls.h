@@ -13,10 +13,10 @@ struct BesideWall {
     double conductivity, area;
 };
 
-// Solvers keep most walls at one temperature, or let as much heat through everywhere, such as none. Where at least half
-// of a wall tells one of these, the whole wall corrects what single cells tell inexactly, as those do in which the flow
-// turns or has just met the wall. Others stay as they are, such as those of a part that is heated alone. `wall`: all
-// faces of one.
+// Solvers keep most walls at one temperature, or let as much heat through everywhere, such as none. Where most of a
+// wall tells one of these, the whole of it corrects what single cells tell inexactly: those in which the flow turns, or
+// has just met the wall. They may be off by some times what the cells inside leave open, so that a part which is kept
+// at another temperature stays as it is. `wall`: all faces of one.
 void evenOut(std::span<BesideWall> wall);
 
 } // namespace yol

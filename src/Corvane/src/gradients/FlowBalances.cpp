@@ -382,7 +382,7 @@ class FlowBalances {
         for (const SideCells::Open& open : sides_.opens) {
             const uint32_t mesh = sides_.cells[open.cell].mesh;
             const auto given = faceSets_[mesh].temperatures.find(open.faceSet);
-            if (given == faceSets_[mesh].temperatures.end())
+            if (given == faceSets_[mesh].temperatures.end() || !sides_.isKnown(open.cell))
                 continue;
             const BesideWall beside = findBeside(open);
             const double outwards = (given->second - beside.value) / beside.toWall;
