@@ -110,16 +110,21 @@ class FlowBalances {
     Told findTold(uint32_t flow, const std::vector<Row>& rows) const {
         constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(flow);
-        Told told = findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+        const std::optional<Carried> byMost = findCarriedByMost(flow);
+        // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
+        // there are none, though the layers at a round wall may look so.
+        const bool isLaminar = byMost && byMost->sources.left < nearlyAlike;
+        Told told = isLaminar
+                        ? Told()
+                        : findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         std::optional<Carried>& carried = told.carried;
-        const bool mayBeLaminar = told.underEddies.empty();
-        const double staying = mayBeLaminar ? findPartThatStays(flow) : 1;
-        if (mayBeLaminar && !(staying < notable))
-            carried = findCarriedByMost(flow);
+        const double staying = told.underEddies.empty() ? findPartThatStays(flow) : 1;
+        if (told.underEddies.empty() && !(staying < notable))
+            carried = byMost;
         if (fitted.areTold() && (!carried || fitted.left < carried->sources.left + rounding)) // as the flow makes heat
             carried = Carried{fitted};
         // Heat may come from metal or from another flow, which tell more of it.
-        told.isOnlySpreading = mayBeLaminar && !carried && !isTemperature_ && staying < rounding;
+        told.isOnlySpreading = !carried && !isTemperature_ && staying < rounding;
         if (carried && !carried->sources.isCarried)
             carried.reset();
         return told;
@@ -246,12 +251,6 @@ class FlowBalances {
         }
         const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
-    }
-    // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
-    // there are none, though the layers at a round wall may look so.
-    bool isLaminar(uint32_t flow) const {
-        const std::optional<Carried> carried = findCarriedByMost(flow);
-        return carried && carried->sources.left < nearlyAlike;
     }
     FlowSources findSources(uint32_t flow) const {
         return FlowSources::find([&](auto visit) {
@@ -441,8 +440,6 @@ class FlowBalances {
         });
         const LayersUnderEddies layers(ofFlow);
         Told told{layers.findSlopes(left.value_or(FlowSources::alike))};
-        if (!told.underEddies.empty() && isLaminar(flow))
-            told.underEddies.clear();
         if (!told.underEddies.empty() || !left)
             told.thick = layers.findThick();
         return told;
