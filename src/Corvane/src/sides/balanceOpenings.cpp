@@ -101,7 +101,7 @@ using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
 
 namespace {
 
-struct Opening {
+struct PassedFaces {
     const Variable& velocity;
     VarType type;
     const std::shared_ptr<const OpeningFaces>& faces;
@@ -126,8 +126,8 @@ struct Opening {
 
 // What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
 // frame of its own sees them, the walls stand still.
-void Opening::subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
-                                   FlowsBehind& flows) const {
+void PassedFaces::subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
+                                       FlowsBehind& flows) const {
     const std::string& domain = mesh.getNameInFile();
     if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
         return;
@@ -149,7 +149,7 @@ static std::vector<double> listDensities(const Variable* density, VarType type, 
     return densities;
 }
 
-FlowsBehind Opening::findBehind(size_t depth, const Variable* density) const {
+FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
     constexpr double mostElsewhere = 0.01;
     using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
     const std::shared_ptr<const CellsBehindOpening> behind =
@@ -250,7 +250,7 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
 }
 
 // The same in a gas, by its mass.
-static std::vector<double> findMissingOutflowOfGas(const Opening& opening, const Variable& density,
+static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, const Variable& density,
                                                    const ElementsBesideBoundary& boundary,
                                                    const std::vector<float>& behind, const std::vector<float>& values) {
     const FlowsBehind cells = opening.findBehind(1, &density);
@@ -274,7 +274,7 @@ static std::vector<double> findMissingOutflowOfGas(const Opening& opening, const
     return missing;
 }
 
-static std::vector<double> findMissing(const Opening& opening, const ElementsBesideBoundary& boundary,
+static std::vector<double> findMissing(const PassedFaces& opening, const ElementsBesideBoundary& boundary,
                                        const std::vector<float>& behind, const std::vector<float>& values) {
     const std::string& domain = opening.velocity.getDomain();
     const std::vector<double> flows = opening.listFlows(values);
@@ -300,8 +300,8 @@ void balanceOpenings(const Variable& velocity, VarType type, const std::shared_p
                      const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
                      std::vector<float>& values) {
     const std::string& domain = velocity.getDomain();
-    const Opening opening{velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain),
-                          *OpenCases::getDI(domain, "")};
+    const PassedFaces opening{velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain),
+                              *OpenCases::getDI(domain, "")};
     const std::vector<double> missing = findMissing(opening, boundary, behind, values);
     const auto& [numbers, places, areas] = *openings;
     for (size_t i = 0; i < missing.size(); ++i)
