@@ -1535,6 +1535,38 @@ TEST_F(HeatBalances, TellWhatPassesTheEndOfAPad) {
         EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), 2 * wide, 0.01) << joint;
 }
 
+// Solids of one material, which only their families tell apart, lie behind each other. A layer that is a single cell
+// thick passes on what comes in from beside and behind it, however unevenly: through its free side as a coat does, or
+// through its rim where it lies between the others.
+TEST_F(HeatBalances, TellWhatLeavesALayerOfSingleCells) {
+    constexpr int wide = 4, blocks = 5, deep = 3;
+    const struct {
+        const char* side;
+        int layer;
+        double (*findTemperature)(double x, double y, double z); // balanced in each cell of 1 m^3
+        double slopes;                                           // outwards, of all cells along x or y
+    } cases[] = {
+        {"High X", blocks, [](double x, double y, double) { return 900 + x * x - y * y; }, 2 * blocks * wide},
+        {"Rim", 3,
+         [](double x, double y, double) { return 900 + x * x * x * x - 6 * x * x * y * y + y * y * y * y - 2 * x * x; },
+         -40}};
+    for (const auto& [side, layer, findTemperature, slopes] : cases) {
+        Nodes zones =
+            BlockGrid{.blocks = {blocks, 1, 1}, .cells = {1, wide, deep}, .pressure = findTemperature}.makeZones();
+        for (int i = 1; i <= blocks; ++i) {
+            Node& zone = zones[size_t(i) - 1];
+            makeSolid(zone, 1);
+            zone.children.push_back({"FamilyName", "FamilyName_t", i == layer ? "Layer" : i < layer ? "Low" : "High"});
+            for (Node& part : zone.children)
+                for (Node& wall : part.children)
+                    if (i == layer && wall.name == "High Y")
+                        wall.name = "Rim";
+        }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(findHeatInto(side) / slopes / deep, 1, 0.01) << side;
+    }
+}
+
 // Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side, but for
 // what is told.
 struct Pile {
@@ -1938,6 +1970,7 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
         {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
         {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
         {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
+        {"a heater on a heater of one cell", {{{6, 4}, {1, 1.2, 1}, {2, 0.8, 0.5}}}},
         {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
         {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
         {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
