@@ -61,9 +61,7 @@ CellBalances::findOnFaces(const std::vector<Field>& fields, const HeatInCells& i
     for (size_t m = 0; m < onFaces.size(); ++m)
         if (!sides_.singles[m].empty()) {
             start(m);
-            balanceSingleCells(
-                {*sides_.domains[m].mesh, fields[m].valueIn, fields[m].conductivityIn, sides_.singles[m]},
-                *fields[m].slopes, onFaces[m]);
+            balanceSingleCells({*sides_.domains[m].mesh, fields[m], sides_.singles[m]}, *fields[m].slopes, onFaces[m]);
         }
     return onFaces;
 }

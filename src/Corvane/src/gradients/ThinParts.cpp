@@ -118,7 +118,7 @@ class CellsOfParts {
     }
 
     double findConductivity(uint32_t cell, const TripletD& normal) const {
-        return HeatThroughFace(parts_.conductivityIn(elements_[cell]), normal).conductivity;
+        return HeatThroughFace(parts_.field.conductivityIn(elements_[cell]), normal).conductivity;
     }
 
     double findHeatThrough(uint32_t face) const { // inwards, as the slope there tells it
@@ -126,9 +126,13 @@ class CellsOfParts {
         return findConductivity(outer_[face].element, findNormal(own)) *
                TripletD(onFaces_[face]).dot(TripletD(own.area));
     }
-    // Through all faces but the free ones.
+    double findStored(uint32_t cell) const {
+        const TemperatureInCells::Storage& stored = parts_.field.stored;
+        return stored.isKnown ? double(stored.heatIn(elements_[cell]).now) * findVolume(cell) : 0;
+    }
+    // Through all faces but the free ones, and not stored there.
     double findHeatInto(uint32_t cell) const {
-        double heat = 0;
+        double heat = -findStored(cell);
         const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
         for (size_t side = 0; side < faces.size(); ++side) {
             const FacesOfCells::Face& face = faces[side];
@@ -137,8 +141,8 @@ class CellsOfParts {
             if (face.next != FacesOfCells::none) {
                 const double way = (faces_.getMiddleOf(face.next) - faces_.getMiddleOf(cell)).dot(normal),
                              inOwn = TripletD(face.toMiddle).dot(normal),
-                             difference =
-                                 double(parts_.valueIn(elements_[face.next]) - parts_.valueIn(elements_[cell]));
+                             difference = double(parts_.field.valueIn(elements_[face.next]) -
+                                                 parts_.field.valueIn(elements_[cell]));
                 heat += size * difference /
                         (inOwn / findConductivity(cell, normal) + (way - inOwn) / findConductivity(face.next, normal));
             } else if (const auto number = uint32_t(outer_.find({cell, int(side)})); !isFree(number))

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "Corvane/src/gradients/SideCells.h"
-
-#include <functional>
+#include "Corvane/src/gradients/ContactSlopes.h"
 
 namespace yol {
 
@@ -10,8 +8,7 @@ namespace yol {
 // slope from side to side, but what comes into it has to leave.
 struct ThinParts {
     const DomainGeometry& mesh;
-    const std::function<float(const Shape&)>& valueIn;
-    const std::function<Triplet(const Shape&)>& conductivityIn; // along each axis
+    const TemperatureInCells& field;
     const SideCells::SingleCells& free;
 };
 

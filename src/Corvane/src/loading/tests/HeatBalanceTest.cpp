@@ -1567,6 +1567,36 @@ TEST_F(HeatBalances, TellWhatLeavesALayerOfSingleCells) {
     }
 }
 
+// A plate and its coat warm up from outside. What the coat takes for that comes in through its free side, too.
+TEST_F(HeatBalances, TellWhatACoatOfSingleCellsTakesToWarmUp) {
+    constexpr int blocks = 5, wide = 3, steps = 3, shown = 2;
+    constexpr double capacity = 2e6, step = 1e7;                // J/m^3/K, s
+    const auto findTemperature = [](double x, double, double) { // at the first step; balanced at the one shown
+        double before = 100, own = 100;
+        for (int i = 0; i < int(x); ++i)
+            before = std::exchange(own, (2 + capacity / step / shown) * own - before);
+        return own;
+    };
+    Nodes zones =
+        BlockGrid{.blocks = {blocks, 1, 1}, .cells = {1, wide, wide}, .pressure = findTemperature, .steps = steps}
+            .makeZones();
+    for (Node& zone : zones) {
+        makeSolid(zone, 1);
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t") {
+                part.children.push_back(array("Density", Reals(wide * wide, 4000)));
+                part.children.push_back(array("SpecificHeatPressure", Reals(wide * wide, capacity / 4000)));
+            }
+        zone.children.push_back({"FamilyName", "FamilyName_t", &zone == &zones.back() ? "Coat" : "Plate"});
+    }
+    zones.insert(zones.begin(),
+                 {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}});
+    open({base("Base", 3, zones)});
+    run("> load timestep=" + std::to_string(shown) + "\n");
+    const double slope = shown * (findTemperature(blocks, 0, 0) - findTemperature(blocks - 1, 0, 0));
+    EXPECT_NEAR(findHeatInto("High X") / wide / wide / slope, 1, 0.01);
+}
+
 // Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side, but for
 // what is told.
 struct Pile {
