@@ -84,16 +84,15 @@ void OpenFaces::addFacesOfElement(uint32_t m, size_t first, size_t last, const J
         return solids.getContacts(m, outer[face.number].element, outer[face.number].side).empty();
     };
     if (domain.isSolid && domain.hasConductivity && !domain.isSlice && opposite != faces_.end()) {
-        const auto add = [&](auto from, auto to, std::vector<uint32_t>& numbers) {
-            for (const Face& face : std::ranges::subrange(from, to))
-                if (isFree(face))
-                    numbers.push_back(face.number);
-        };
         SideCells::SingleCells& ofSolid = singles_[m];
-        const size_t before = ofSolid.sides.size();
-        add(opposite, faces_.end(), ofSolid.sides);
-        if (ofSolid.sides.size() == before)
-            add(faces_.begin() + long(begin), opposite, ofSolid.rims);
+        const bool isAnyFree = std::any_of(opposite, faces_.end(), isFree),
+                   areAllFree = std::all_of(opposite, faces_.end(), isFree);
+        std::vector<uint32_t>& numbers = areAllFree ? ofSolid.ofFins : isAnyFree ? ofSolid.ofCoats : ofSolid.ofRims;
+        const auto first = isAnyFree ? opposite : faces_.begin() + long(begin),
+                   end = isAnyFree ? faces_.end() : opposite;
+        for (const Face& face : std::ranges::subrange(first, end))
+            if (isFree(face))
+                numbers.push_back(face.number);
     }
     faces_.erase(opposite, faces_.end());
 }

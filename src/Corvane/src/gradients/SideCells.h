@@ -62,9 +62,10 @@ class SideCells {
     // The free outer faces of cells that reach from one side of a solid to the other: nothing inside tells the slope
     // between these sides. By their numbers, ascending.
     struct SingleCells {
-        std::vector<uint32_t> sides; // they aren't open
-        std::vector<uint32_t> rims;  // of cells between other solids
-        bool empty() const { return sides.empty() && rims.empty(); }
+        std::vector<uint32_t> ofFins;  // both sides; these and the next ones aren't open
+        std::vector<uint32_t> ofCoats; // the side opposite to another solid
+        std::vector<uint32_t> ofRims;  // beside two others
+        bool empty() const { return ofFins.empty() && ofCoats.empty() && ofRims.empty(); }
     };
     struct Corner { // of an open face, or of a closed one: these are counted on
         uint32_t mesh, node, open;
