@@ -205,6 +205,12 @@ JointEvidence::Answer JointEvidence::explainBothSides() const {
     constexpr double considerable = 0.25;
     best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
                               !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
+    // Two batteries that make heat look like a joint that does, unless one of them passes none.
+    const Column& first = columns_[0];
+    const double weaker = std::min(std::abs(first.own.asKnown), std::abs(first.beyond.asKnown));
+    best.answer.isDoubtful |= best.answer.joint == Joint::Heated && !first.own.isMadeKnown &&
+                              !first.beyond.isMadeKnown &&
+                              weaker > little * larger(first.own.asKnown, first.beyond.asKnown);
     return best.answer;
 }
 

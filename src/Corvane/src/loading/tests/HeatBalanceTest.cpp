@@ -2045,6 +2045,7 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
 TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
     const std::pair<const char*, Pile> cases[] = {
         {"a heater below friction", {{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}},
+        {"two batteries that are cooled alike, or friction between them", {{{2, 1, 1}, {2, 1, 1}}, false, 2}},
         {"friction between a plate and a heater", {{{2, 4}, {2, 0.1, 1, 0, 2}}, false, -1}},
         {"a hot plate cools down on a cold one", {{{2, 4, -1}, {2, 4, 1}}}}};
     for (const auto& [name, pile] : cases) {
