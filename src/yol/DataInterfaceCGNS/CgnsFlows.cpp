@@ -85,26 +85,53 @@ bool CgnsFlows::areInFluidsAlone(const std::vector<std::string>& fields) const {
 bool CgnsFlows::findWhetherInFluidsAlone(const std::vector<std::string>& fields) const {
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
-    const auto isBareBut = [&](const CgnsZone& solid, const std::vector<int>& except) {
-        return variables_.areZeros(fields, file_, solid, lastStep, except) ||
-               variables_.isRemainder(fields, file_, solid, lastStep, except);
-    };
-    const auto isBareOfThem = [&](const CgnsZone& solid) {
-        return isBareBut(solid, {}) || isBareBut(solid, findJointVertices(solid));
-    };
-    bool areInFluid = false;
-    for (const CgnsZone& zone : contents_.zones)
+    return areLeftOverInSolids(fields, lastStep) &&
+           (variables_.isUnclear(first) ? areSharesOfFluids(fields, lastStep) : areSomeInFluids(fields, lastStep));
+}
+
+// Calls visit(zone) for the solids, or for all others, until it returns false. Who asks for values that can't be read
+// is told.
+template <class F>
+bool CgnsFlows::holdsForAll(bool solids, F visit) const {
+    return std::ranges::all_of(contents_.zones, [&](const CgnsZone& zone) {
         try {
-            if (isSolid(zone)) {
-                if (!isBareOfThem(zone))
-                    return false;
-            } else if (!areInFluid)
-                areInFluid = !variables_.areWholeNumbers(fields, file_, zone, lastStep) ||
-                             (variables_.isOfFluid(first) && !variables_.areZeros(fields, file_, zone, lastStep, {}));
+            return isSolid(zone) != solids || visit(zone);
         } catch (const trovdi::DIFailure&) {
-            // Who asks for these values is told.
+            return true;
         }
-    return areInFluid;
+    });
+}
+
+// Zeros in all of them, or what the other shares leave. Two electrodes may have 0 and 1 volt.
+bool CgnsFlows::areLeftOverInSolids(const std::vector<std::string>& fields, size_t step) const {
+    const auto areBareOrFull = [&](bool full) {
+        return holdsForAll(true, [&](const CgnsZone& solid) {
+            const auto isSo = [&](const std::vector<int>& except) {
+                return full ? variables_.isRemainder(fields, file_, solid, step, except)
+                            : variables_.areZeros(fields, file_, solid, step, except);
+            };
+            return isSo({}) || isSo(findJointVertices(solid));
+        });
+    };
+    return areBareOrFull(false) || areBareOrFull(true);
+}
+
+bool CgnsFlows::areSomeInFluids(const std::vector<std::string>& fields, size_t step) const {
+    const bool isOfFluid = variables_.isOfFluid(CgnsVariables::Entry::firstOf(fields));
+    return !holdsForAll(false, [&](const CgnsZone& fluid) {
+        return variables_.areWholeNumbers(fields, file_, fluid, step) &&
+               (!isOfFluid || variables_.areZeros(fields, file_, fluid, step, {}));
+    });
+}
+
+// What a name doesn't tell: the shares of a mixture lie between 0 and 1, and differ from place to place. Fields, fluxes
+// and sources of heat are seldom that small.
+bool CgnsFlows::areSharesOfFluids(const std::vector<std::string>& fields, size_t step) const {
+    return fields.size() == 1 &&
+           holdsForAll(false,
+                       [&](const CgnsZone& fluid) { return variables_.mayBeShares(fields[0], file_, fluid, step); }) &&
+           !holdsForAll(false,
+                        [&](const CgnsZone& fluid) { return !variables_.varies(fields[0], file_, fluid, step); });
 }
 
 // Solvers leave in solids what they began with. No solid is made of air; but without densities this may be air at rest.

@@ -36,6 +36,11 @@ class CgnsFlows {
     void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
     bool areInFluidsAlone(const std::vector<std::string>& fields) const;
     bool findWhetherInFluidsAlone(const std::vector<std::string>& fields) const;
+    template <class F>
+    bool holdsForAll(bool solids, F visit) const;
+    bool areLeftOverInSolids(const std::vector<std::string>& fields, size_t step) const;
+    bool areSomeInFluids(const std::vector<std::string>& fields, size_t step) const;
+    bool areSharesOfFluids(const std::vector<std::string>& fields, size_t step) const;
     bool isFilledWithAir(const CgnsZone& solid) const;
     bool lacksPhases(const CgnsZone&) const;
     std::vector<int> findJointVertices(const CgnsZone&) const;

@@ -350,9 +350,9 @@ bool isShare(const std::string& field) {
 
 // What a flow must have at least, in standard units. Slower ones come 3 cm farther in a year; solvers leave such speeds
 // and differences of pressure over where they compute no flow.
-double findLeast(const Known* kind, bool isOfFluid) {
+double findLeast(const Known* kind, bool mayBeShare) {
     const std::string_view name = kind ? kind->name : "";
-    if (!kind && isOfFluid) // such as a share
+    if (!kind && mayBeShare)
         return 1e-9;
     if (isOfTurbulence(name))
         return 1e-12;
@@ -386,9 +386,12 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
                              bool makeVectors) {
     const std::vector<Field> fields = findFields(contents);
     ofFluids_ = findFieldsOfFluids(fields);
-    for (const Field& field : fields)
+    for (const Field& field : fields) {
         if (FieldNames::isSpecies(field.name))
             species_.insert(field.name);
+        if (!ofFluids_.contains(field.name) && FieldNames::isUnclear(field.name))
+            unclear_.insert(field.name);
+    }
     const bool hasRotor = contents.hasRotor();
     std::set<std::string> phases = {""}; // and all that flows
     for (const Unnamed& variable : findVariables(fields, contents, makeVectors)) {
@@ -413,7 +416,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             entry.dimensions = readDimensions(file, field, known);
         entry.tellsSpread = NameParseUtilities::tellsSpread(name);
         for (const std::string& part : parts)
-            least_[part] = {findLeast(kind, ofFluids_.contains(part)), entry.dimensions, 0};
+            least_[part] = {findLeast(kind, ofFluids_.contains(part) || unclear_.contains(part)), entry.dimensions, 0};
         if (known && known->name == std::string_view("Density"))
             densities_[field.name] = hasUnits ? std::optional(1.) : std::nullopt;
 
@@ -776,7 +779,8 @@ bool CgnsVariables::areZeros(const std::vector<std::string>& fields, const CgnsF
 }
 
 bool CgnsVariables::isRemainder(const std::string& field, const FieldValues& values) const {
-    return ofFluids_.contains(field) && (shares_.contains(field) || species_.contains(field)) && !isNothing(values) &&
+    const bool isShare = ofFluids_.contains(field) && (shares_.contains(field) || species_.contains(field));
+    return (isShare || unclear_.contains(field)) && !isNothing(values) &&
            std::ranges::all_of(values, [](float value) { return std::isnan(value) || std::abs(value - 1) < 1e-6f; });
 }
 
@@ -785,6 +789,21 @@ bool CgnsVariables::isRemainder(const std::vector<std::string>& fields, const Cg
     return fit(
         {fields.begin(), fields.end()}, file, zone, step,
         [&](const std::string& field, const FieldValues& values) { return isRemainder(field, values); }, except);
+}
+
+bool CgnsVariables::mayBeShares(const std::string& field, const CgnsFile& file, const CgnsZone& zone,
+                                size_t step) const {
+    constexpr float overshoot = 1e-3f; // of a solver
+    const UnitDimensions& units = least_.at(field).dimensions;
+    if (units.getValue(UnitDimensions::TIME) != 0) // volts, fluxes and sources
+        return false;
+    return fit({field}, file, zone, step, [](const std::string&, const FieldValues& values) {
+        return std::ranges::none_of(values, [](float value) { return value < -overshoot || value > 1 + overshoot; });
+    });
+}
+
+bool CgnsVariables::varies(const std::string& field, const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return !fit({field}, file, zone, step, isConstant) && !areWholeNumbers({field}, file, zone, step);
 }
 
 bool CgnsVariables::areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile& file, const CgnsZone& zone,

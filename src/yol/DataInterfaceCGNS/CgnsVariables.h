@@ -70,6 +70,10 @@ class CgnsVariables {
     // others leave.
     bool isRemainder(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step,
                      const std::vector<int>& except) const;
+    // Whether a zone has nothing of a field below 0 or above 1, and that may be a share by its units.
+    bool mayBeShares(const std::string& field, const CgnsFile&, const CgnsZone&, size_t step) const;
+    // Whether it differs from place to place there, and is no mark.
+    bool varies(const std::string& field, const CgnsFile&, const CgnsZone&, size_t step) const;
     // As what numbers parts, materials or processors.
     bool areWholeNumbers(const std::vector<std::string>& fields, const CgnsFile&, const CgnsZone&, size_t step) const;
     // Whether a zone has the same species all over, and these are mostly air.
@@ -93,6 +97,7 @@ class CgnsVariables {
     bool isOfFluid(const std::string& field) const { return ofFluids_.contains(field); } // by its name
     bool isOfPhase(const std::string& field) const;                                      // one that flows
     bool isSpecies(const std::string& field) const { return species_.contains(field); }
+    bool isUnclear(const std::string& field) const { return unclear_.contains(field); } // by its name
     void updateUnits();
     void takeUnitsOfFile(const FileUnits&); // as a user may tell them when the file is open
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
@@ -117,7 +122,7 @@ class CgnsVariables {
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
     std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, phases_, viscosities_,
-        displacements_, ofFluids_, species_;
+        displacements_, ofFluids_, species_, unclear_;
     std::map<std::string, std::optional<double>> densities_;
     struct Least {
         double inStandardUnits;

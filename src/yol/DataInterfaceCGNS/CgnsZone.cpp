@@ -47,7 +47,8 @@ std::vector<std::string> readFamilies(const CgnsFile& file, const CgnsNode& base
     std::vector<std::string> families;
     for (const char* label : {"FamilyName_t", "AdditionalFamilyName_t"})
         for (const CgnsNode* family : node.all(label))
-            if (const std::string path = familyPath(file, base, file.text(family)); !path.empty())
+            if (const std::string path = familyPath(file, base, file.text(family));
+                !path.empty() && std::ranges::count(families, path) == 0) // an additional one may be the first again
                 families.push_back(path);
     return families;
 }

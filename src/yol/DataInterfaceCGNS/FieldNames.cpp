@@ -100,15 +100,18 @@ bool isOfFluid(const std::string& field) {
 // A field that spreads in solids is nowhere exactly 0 all over, so these are the ones that needn't spread.
 bool mayBeZeroInSolid(const std::string& field) {
     const std::string plain = NameParseUtilities::toPlainLetters(field);
-    const bool tellsNothing = std::ranges::none_of(splitIntoWords(field), [](const std::string& word) {
-        return isFormula(word) || std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
-    });
     return !isOfFluid(field) &&
-           (tellsNothing || plain == "density" || NameParseUtilities::tellsMelting(field) ||
+           (plain == "density" || NameParseUtilities::tellsMelting(field) ||
             hasAny(plain, {"solid",  "source",       "heat",   "stress",  "porosity", "temperature", "enthalpy",
                            "energy", "power",        "radiat", "force",   "gravity",  "accelera",    "displace",
                            "deform", "electr",       "magnet", "current", "charge",   "potential",   "voltage",
                            "joule",  "conductivity", "scalar", "user"}));
+}
+
+bool isUnclear(const std::string& field) {
+    return !isOfFluid(field) && std::ranges::none_of(splitIntoWords(field), [](const std::string& word) {
+        return isFormula(word) || std::ranges::count_if(word, [](unsigned char c) { return std::isalpha(c); }) > 3;
+    });
 }
 
 } // namespace yol::FieldNames

@@ -10,8 +10,11 @@ namespace yol::FieldNames {
 bool isOfFluid(const std::string& field);
 
 // What a solid may well have 0 of beside a fluid that has some: heat and what brings it about, forces, stresses and
-// electric quantities. Also names that tell nothing.
+// electric quantities.
 bool mayBeZeroInSolid(const std::string& field);
+
+// "Ar", "VOF" or "PM10", but "Ex" as well: too short to tell what it is.
+bool isUnclear(const std::string& field);
 
 bool isSpecies(const std::string& field);
 bool isOfAir(const std::string& species); // or of what air is made of: no solid is

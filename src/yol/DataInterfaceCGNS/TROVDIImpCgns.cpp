@@ -292,17 +292,57 @@ static bool callsAllWalls(const std::vector<CgnsZone>& zones) {
     });
 }
 
-void TROVDIImpCgns::describeBoundaries() {
-    areAllCalledWalls_ = callsAllWalls(contents_.zones);
-    // A condition may go on through several zones, if it is the same in all; a joint is one side of two.
+namespace {
+
+// What boundaries are made of: patches of one owner are one boundary. In this order they choose their names, so that
+// those that a file has for its conditions stay as they are.
+struct Owner {
+    bool isJoint;
+    std::string zone; // none for a condition that goes on through several
+    std::string name;
+    auto operator<=>(const Owner&) const = default;
+};
+
+// By zone and patch. A condition may go on through several zones, if it is the same in all; a joint is one side of two.
+std::vector<std::vector<Owner>> findOwners(const std::vector<CgnsZone>& zones) {
     std::map<std::string, const CgnsZone::Patch*> firstOfName;
     std::set<std::string> ambiguous;
-    for (const CgnsZone& zone : contents_.zones)
+    for (const CgnsZone& zone : zones)
         for (const CgnsZone::Patch& patch : zone.patches)
             if (const CgnsZone::Patch* first = firstOfName.emplace(patch.name, &patch).first->second;
                 first->type != patch.type || first->families != patch.families ||
                 (!patch.donorZone.empty() && !patch.isSection))
                 ambiguous.insert(patch.name);
+    std::vector<std::vector<Owner>> owners;
+    for (const CgnsZone& zone : zones) {
+        owners.emplace_back();
+        for (const CgnsZone::Patch& patch : zone.patches)
+            owners.back().push_back(
+                {!patch.donorZone.empty(), ambiguous.contains(patch.name) ? zone.name : "", patch.name});
+    }
+    return owners;
+}
+
+// Solvers often write a wall between two zones, or a mixing plane, as a condition and as a joint of the same name.
+// These may have other faces, and tell other things.
+std::map<Owner, std::string> nameOwners(const std::vector<std::vector<Owner>>& owners) {
+    std::map<Owner, std::string> names;
+    for (const std::vector<Owner>& ofZone : owners)
+        for (const Owner& owner : ofZone)
+            names.emplace(owner, owner.zone.empty() ? owner.name : owner.zone + " " + owner.name);
+    std::set<std::string> taken;
+    for (auto& [owner, name] : names)
+        while (!taken.insert(name).second)
+            name += owner.isJoint ? " Joint" : " 2";
+    return names;
+}
+
+} // namespace
+
+void TROVDIImpCgns::describeBoundaries() {
+    areAllCalledWalls_ = callsAllWalls(contents_.zones);
+    const std::vector<std::vector<Owner>> owners = findOwners(contents_.zones);
+    const std::map<Owner, std::string> names = nameOwners(owners);
     for (size_t z = 0; z < contents_.zones.size(); ++z) {
         const CgnsZone& zone = contents_.zones[z];
         patchPaths_.emplace_back(zone.patches.size());
@@ -310,8 +350,7 @@ void TROVDIImpCgns::describeBoundaries() {
             const CgnsZone::Patch& patch = zone.patches[p];
             if (patch.name.empty()) // a face set of no boundary
                 continue;
-            const std::string& path =
-                names_.path(ambiguous.contains(patch.name) ? zone.name + " " + patch.name : patch.name, boundaryName);
+            const std::string& path = names_.path(names.at(owners[z][p]), boundaryName);
             patchPaths_.back()[p] = path;
             trovdi::DIBoundaryInfo& boundary = boundaries_[path];
             boundary.path = path;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace yol {
 
@@ -165,6 +166,7 @@ void Topology::readBoundaries(const ResultsFile& file, const CommandObject& flow
             if (boundary.type == "BOUNDARY")
                 typesInText[boundary.name] = boundary.parameter("Boundary Type");
 
+    std::set<std::string> taken;
     for (size_t i = 0; i < surfaceLists.size(); ++i) {
         checkRange(surfaceLists[i], 1, surfaces.empty() ? 0 : surfaces.size() - 1, "G/KSFBCP", everywhere);
         const std::string number = std::to_string(i + 1);
@@ -173,6 +175,10 @@ void Topology::readBoundaries(const ResultsFile& file, const CommandObject& flow
         boundary.type = i < types.size() ? types[i] : typesInText[boundary.name];
         boundary.isPermeable = i < permeable.size() && permeable[i] != 0;
         boundary.surfaces = surfaceLists[i];
+        // Each of two domains may have a "Wall".
+        const int zone = boundary.surfaces.empty() ? -1 : surfaces[size_t(boundary.surfaces[0])].zone;
+        while (!taken.insert(boundary.name).second)
+            boundary.name = (zone < 0 ? "Boundary " + number : zones[size_t(zone)].name) + " " + boundary.name;
         boundaries.push_back(std::move(boundary));
     }
 }

@@ -6,15 +6,6 @@
 
 namespace yol {
 
-namespace {
-
-uint64_t placeOf(int set, int element, int face) {
-    return static_cast<uint64_t>(set) << 48 | static_cast<uint64_t>(static_cast<uint32_t>(element)) << 16 |
-           static_cast<uint64_t>(static_cast<uint16_t>(face));
-}
-
-} // namespace
-
 void DomainGeometryBase::initialiseBoundaryFlags() {
     boundaryFaces_.clear();
     sortedFaces_ = 0;

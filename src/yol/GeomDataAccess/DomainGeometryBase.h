@@ -19,6 +19,11 @@ class DomainGeometryBase {
     void setDIFaceSetVec(std::vector<trovdi::DIFaceSet> faceSets) { faceSets_ = std::move(faceSets); }
     const std::vector<trovdi::DIFaceSet>& getDIFaceSetVec() const { return master_ ? master_->faceSets_ : faceSets_; }
 
+    // One number for a face: element set, element, local face.
+    static uint64_t placeOf(int set, int element, int face) {
+        return static_cast<uint64_t>(set) << 48 | static_cast<uint64_t>(static_cast<uint32_t>(element)) << 16 |
+               static_cast<uint64_t>(static_cast<uint16_t>(face));
+    }
     // Forgets all boundary faces. Regions tell theirs one by one while they are built.
     void initialiseBoundaryFlags();
     void setBoundaryFlag(int set, int element, int face, const std::string& region);
@@ -37,7 +42,7 @@ class DomainGeometryBase {
 
   private:
     struct BoundaryFace {
-        uint64_t place; // element set, element, local face
+        uint64_t place;
         uint32_t region;
         bool operator==(const BoundaryFace&) const = default;
     };

@@ -23,6 +23,7 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
+#include <unordered_set>
 
 namespace yol {
 
@@ -167,6 +168,7 @@ class RegionMesh {
   private:
     std::vector<int> countElements() const;
     void addVertexFaces(const std::vector<int>& quadruples);
+    bool hasFace(int set, int element, int face);
     int number(int node) {
         if (!nodes_.has(node))
             failCorrupt();
@@ -187,6 +189,8 @@ class RegionMesh {
     FaceLists faces_;
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
     std::array<std::vector<int>, 3> faceSets_;                         // of the mesh, for each of these
+    std::unordered_set<uint64_t> places_; // of the first faces of each list, as far as somebody had to know them
+    std::array<size_t, 3> placesOfList_ = {};
     bool hasInnerFaces_ = false;
     std::vector<std::unique_ptr<ShapeSet>> elements_;
     std::vector<int> elementOrigins_; // counted through all sets of the mesh
@@ -214,7 +218,17 @@ void RegionMesh::addVertexFaces(const std::vector<int>& quadruples) {
     }
 }
 
+bool RegionMesh::hasFace(int set, int element, int face) {
+    for (size_t list = 0; list < origins_.size(); ++list)
+        for (size_t& next = placesOfList_[list]; next < origins_[list].size(); ++next) {
+            const auto& [itsSet, itsElement, itsFace] = origins_[list][next];
+            places_.insert(DomainGeometryBase::placeOf(itsSet, itsElement, itsFace));
+        }
+    return places_.contains(DomainGeometryBase::placeOf(set, element, face));
+}
+
 void RegionMesh::addFaces(const std::vector<int>& triples, int faceSet) {
+    const int nodesBefore = int(nodes_.nodes.size());
     const ShapeSet* set = nullptr;
     int setNumber = 0;
     for (size_t i = 0; i + 2 < triples.size(); i += 3) {
@@ -233,6 +247,10 @@ void RegionMesh::addFaces(const std::vector<int>& triples, int faceSet) {
         face_.clear();
         for (const LocalNode corner : shape.getFace(face))
             face_.push_back(number(vertices[corner]));
+        // Conditions may have faces in common, and a family has each of these once.
+        if (std::ranges::all_of(face_, [&](int node) { return node < nodesBefore; }) &&
+            hasFace(setNumber - 1, element, face))
+            continue;
         if (const int list = faces_.add(face_); list >= 0) {
             origins_[static_cast<size_t>(list)].push_back({setNumber - 1, element, face});
             faceSets_[static_cast<size_t>(list)].push_back(faceSet);

@@ -14,6 +14,7 @@
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
+#include <numeric>
 #include <unordered_map>
 
 namespace yol {
@@ -324,7 +325,11 @@ std::vector<Geometry*> findBoundariesOf(const Geometry& geometry) {
     for (const std::string& path : boundaries.areParts ? boundaries.paths : std::vector<std::string>())
         if (auto* boundary = dynamic_cast<ResGeometricZAQObject*>(objects.getObjectByPath(path)))
             parts.push_back(boundary->getGeometry(geometry.getDomain()));
-    return parts;
+    // Conditions that overlap have more of them.
+    const int faces = std::accumulate(parts.begin(), parts.end(), 0, [](int sum, const Geometry* part) {
+        return sum + (part ? part->getNumFaces() : 0);
+    });
+    return faces == geometry.getNumFaces() ? parts : std::vector<Geometry*>();
 }
 
 } // namespace

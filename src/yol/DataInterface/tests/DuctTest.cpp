@@ -1,4 +1,6 @@
+#include "io/samples/BlockMesh.h"
 #include "io/samples/Cases.h"
+#include "io/samples/ResultsWriter.h"
 #include "SampleFixture.h"
 #include "yol/DataHandling/SetNames.h"
 
@@ -43,6 +45,26 @@ TEST_F(Duct, KnowsItsDomainAndBoundaries) {
     EXPECT_EQ(duct->getBoundaryInfoMap().at(inlet).type, "INLET");
     const trovdi::DIDomainLists faceSets = {{domain, {1}}};
     EXPECT_EQ(duct->getBoundaryGeometryInfoMap(true).at(inlet).faceSets, faceSets);
+}
+
+TEST_F(SampleFixture, KeepsBoundariesOfOneNameInTwoDomains) {
+    using namespace resultswriter;
+    Model model;
+    for (const std::string zone : {"Pipe", "Tank"}) {
+        BlockMesh mesh;
+        mesh.position = [](double i, double j, double k) { return Position{i, j, k}; };
+        mesh.surface = [&](BlockMesh::Side, int, int, int) { return "skin of " + zone; };
+        model.zones.push_back(mesh.makeZone(zone, {"cells of " + zone}));
+        model.boundaries.push_back({"Wall", zone, "WALL", {"skin of " + zone}});
+    }
+    ResultsWriter results(folder + "walls.res", std::move(model));
+    results.addTimestep({1});
+    results.close();
+    const auto& boundaries = open("walls.res", "Walls")->getBoundaryGeometryInfoMap(true);
+    for (const auto& [boundary, domain] : {std::pair("Wall", "Pipe"), {"Tank Wall", "Tank"}}) {
+        const trovdi::DIDomainLists faceSets = {{path("Walls", std::string("DOMAIN:") + domain), {1}}};
+        EXPECT_EQ(boundaries.at(path("Walls", std::string("BOUNDARY:") + boundary)).faceSets, faceSets);
+    }
 }
 
 TEST_F(Duct, GivesItsMesh) {

@@ -1299,6 +1299,57 @@ TEST_F(CgnsBlocks, LeaveOutSpeciesInSolidsAlone) {
     }
 }
 
+// No list of names has all that a flow may carry. What a short one stands for, the values tell.
+TEST_F(CgnsBlocks, LeaveOutSharesWithUnclearNamesInSolids) {
+    struct Way {
+        const char* field;
+        std::array<double, 2> inFluid; // from and to
+        std::array<double, 2> inSolids;
+        bool isInFluidsAlone;
+    };
+    const Way ways[] = {{"Ar", {0.2, 0.7}, {0, 0}, true},
+                        {"Y_SiH4", {0.1, 0.3}, {1e-12, 1e-12}, true},
+                        {"VOF", {0, 0.9}, {0, 0}, true},
+                        {"PM10", {2e-8, 5e-8}, {0, 0}, true},
+                        {"He", {0.2, 0.7}, {1, 1}, true}, // what the others leave
+                        {"HF", {300, 500}, {0, 0}, false},
+                        {"Ey", {-0.5, 0.5}, {0, 0}, false},
+                        {"Phi", {0.2, 0.8}, {0, 1}, false}, // between two electrodes
+                        {"Bed", {0, 1}, {0, 0}, false},
+                        {"User1", {0.2, 0.7}, {0, 0}, false},
+                        {"HeatSource", {0.2, 0.7}, {0, 0}, false},
+                        {"Radiation", {0.2, 0.7}, {0, 0}, false},
+                        {"ElectricPotential", {0.2, 0.7}, {0, 0}, false}};
+    for (const bool atCells : {true, false}) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t zone : {0u, 1u, 2u})
+            for (Node& part : zones[zone].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location(atCells ? "CellCenter" : "Vertex")};
+                    const auto add = [&](const std::string& field, std::array<double, 2> inFluid, double inSolid) {
+                        Reals all(atCells ? 27 : 64, inSolid);
+                        for (size_t i = 0; i < all.size() && zone == 0; ++i)
+                            all[i] = inFluid[i % 2];
+                        part.children.push_back(array(field, all));
+                    };
+                    add("Temperature", {300, 300}, 300);
+                    add("Density", {1.2, 1.2}, 7850);
+                    add("Pressure", {5, 6}, 0);
+                    add("VelocityX", {1, 1}, 0);
+                    for (const Way& way : ways)
+                        add(way.field, way.inFluid, way.inSolids[zone == 2]);
+                }
+        writeFile(folder + "shares.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "shares.cgns\n");
+        for (const auto& [field, inFluid, inSolids, isInFluidsAlone] : ways) {
+            SCOPED_TRACE(field + std::string(atCells ? " in cells" : " at vertices"));
+            const auto [least, most] = std::minmax({inFluid[0], inFluid[1], inSolids[0], inSolids[1]});
+            EXPECT_FLOAT_EQ(calculate("minVal", "CASE:shares.", field), isInFluidsAlone ? inFluid[0] : least);
+            EXPECT_FLOAT_EQ(calculate("maxVal", "CASE:shares.", field), isInFluidsAlone ? inFluid[1] : most);
+        }
+    }
+}
+
 // Solvers leave other values than zeros in solids, too: those that they began with, or the least that they allow.
 TEST_F(CgnsBlocks, LeaveOutSpeciesThatNoSolidHas) {
     struct Way {

@@ -317,6 +317,53 @@ TEST_F(CgnsWriters, GiveFamiliesTheForcesAndFlowsOfTheirBoundaries) {
     EXPECT_NEAR(calculate("force_z", "Part"), 0, 1e-4);
 }
 
+// Conjugate walls and mixing planes are often both a condition and a joint, over the same faces or over others.
+TEST_F(CgnsWriters, KeepConditionsAndJointsOfOneNameApart) {
+    const auto joint = [](const char* name, const char* donor, int x, int donorX) {
+        const Node connection{name,
+                              "GridConnectivity1to1_t",
+                              donor,
+                              {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 3}},
+                               {"PointRangeDonor", "IndexRange_t", Ints{donorX, 1, 1, donorX, 3, 3}},
+                               {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+        return Node{"Joints", "ZoneGridConnectivity_t", {}, {connection}};
+    };
+    struct Way {
+        const char *condition, *joint, *nameOfCondition, *nameOfJoint;
+        int length = 3; // of the condition
+    };
+    for (const auto& [ofFile, jointOfFile, ofCondition, ofJoint, length] :
+         {Way{"Wall", "Joint", "Wall", "A Joint"},
+          {"Wall", "Wall", "A Wall", "A Wall Joint"},
+          {"Wall", "Wall", "A Wall", "A Wall Joint", 2},
+          {"A Outlet", "Outlet", "A Outlet", "A Outlet Joint"}}) {
+        SCOPED_TRACE(std::string(ofFile) + " and " + jointOfFile);
+        const Node pressure = solution("Flow", {array("Pressure", Reals(36, 5))});
+        open({base("Base", 3,
+                   {with(block("A"), {pressure, conditions({condition(ofFile, "Vertex", {4, 1, 1, 4, 3, length})}),
+                                      joint(jointOfFile, "B", 4, 1)}),
+                    with(block("B", 3), {pressure, joint("Back", "A", 1, 4)})})});
+        EXPECT_NEAR(calculate("area", ofCondition), 2 * (length - 1), 1e-5);
+        EXPECT_NEAR(calculate("force_x", ofCondition), 5 * 2 * (length - 1), 1e-4);
+        EXPECT_NEAR(calculate("area", ofJoint), 4, 1e-5);
+    }
+}
+
+TEST_F(CgnsWriters, CountOnceInFamiliesWhatTheseNameTwice) {
+    const Node whole =
+        with(condition("Top", "Vertex", {1, 1, 3, 4, 3, 3}, "Skin"), {{"More", "AdditionalFamilyName_t", "Skin"}});
+    const Node part = condition("Front of Top", "Vertex", {1, 1, 3, 2, 3, 3}, "Skin");
+    open({base("Base", 3,
+               {with(block("Block"), {solution("Flow", {array("Pressure", Reals(36, 5))}),
+                                      conditions({whole, part}),
+                                      {"FamilyName", "FamilyName_t", "Fluid"},
+                                      {"More", "AdditionalFamilyName_t", "Fluid"}})})});
+    EXPECT_NEAR(calculate("volume", "Fluid"), 12, 1e-5);
+    EXPECT_NEAR(calculate("area", "Front of Top"), 2, 1e-5);
+    EXPECT_NEAR(calculate("area", "Skin"), 6, 1e-5);
+    EXPECT_NEAR(calculate("force_z", "Skin"), 5 * 6, 1e-4);
+}
+
 TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
     const auto pressure = [](const char* name, double value) {
         return solution(name, {array("Pressure", Reals(8, value))});
