@@ -21,9 +21,9 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findGradientSource.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -52,7 +52,7 @@ int findComponent(const std::string& name) {
 std::vector<DomainGeometry*> findTouching(const std::string& source, DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<DomainGeometry*> touching;
     const std::string& name = mesh.getName();
-    const bool mayTouch = GradientJoints::mayFlowOn(results) || mayTakeHeatFromMetal(source, results);
+    const bool mayTouch = maySlopesGoOn(results) || mayTakeHeatFromMetal(source, results);
     if (mayTouch && results.getDomainInfoMap().contains(name)) // not a copy of a domain
         for (const auto& [path, info] : results.getDomainInfoMap())
             if (path == name || ResGeometricZAQObject::findReady(path))
