@@ -205,12 +205,12 @@ JointEvidence::Answer JointEvidence::explainBothSides() const {
     constexpr double considerable = 0.25;
     best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
                               !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
-    // Two batteries that make heat look like a joint that does, unless one of them passes none.
+    // Two batteries that make heat look like a joint that does, unless one of them passes none, or isn't known.
     const Column& first = columns_[0];
-    const double weaker = std::min(std::abs(first.own.asKnown), std::abs(first.beyond.asKnown));
-    best.answer.isDoubtful |= best.answer.joint == Joint::Heated && !first.own.isMadeKnown &&
-                              !first.beyond.isMadeKnown &&
-                              weaker > little * larger(first.own.asKnown, first.beyond.asKnown);
+    const double most = larger(first.own.asKnown, first.beyond.asKnown);
+    const bool doBothPass = std::abs(first.own.asKnown * first.beyond.asKnown) > little * most * most;
+    best.answer.isDoubtful |= best.answer.joint == Joint::Heated && doBothPass && !first.isBehindLayer &&
+                              !first.own.isMadeKnown && !first.beyond.isMadeKnown;
     return best.answer;
 }
 
