@@ -645,9 +645,23 @@ void ElementsBesideJoint::withMeshes(const std::string& domain, F use) {
         use(*results, meshes, size_t(own - meshes.begin()));
 }
 
+void ElementsBesideJoint::takeFromOpenings(const DomainGeometry& mesh, const Variable& variable, VarType type,
+                                           TROVDIImp& results, std::vector<float> behind,
+                                           std::vector<float>& values) const {
+    const std::set<int> openings = findOpenings(mesh, findFaceSets(), results);
+    if (openings.empty())
+        return;
+    ElementsBesideBoundary::bringToFaces(variable, type, behind);
+    const size_t components = variable.isVector() ? 3 : 1;
+    for (size_t i = 0; i < values.size(); ++i)
+        if (openings.contains(getPlaces()[i / components].faceSet))
+            values[i] = behind[i];
+}
+
 void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     withMeshes(variable.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
         Mixture mixture(*this, variable, results, meshes, own);
+        const std::vector<float> behind = faces_ == Faces::inCut ? values : std::vector<float>();
         // One side may tell of the joint in several parts, and the other one in others.
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
@@ -656,8 +670,10 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             const std::vector<float> mixed = isInCut ? values : std::vector<float>();
             if (isInCut || !mixture.isShared())
                 goOnToWalls(variable, values);
-            if (isInCut)
+            if (isInCut) {
                 mixture.keepForCut(mixed, values);
+                takeFromOpenings(*meshes[own], variable, type, results, behind, values);
+            }
             return;
         }
         std::vector<float> all;
