@@ -10,7 +10,7 @@ struct BesideWall {
     double unsure = 0;   // the part of it that the cells inside leave open
     double value;        // that the wall would have if nothing passed it
     double toWall;       // the way there
-    double conductivity, area;
+    double area;
 };
 
 // Solvers keep most walls at one temperature, or let as much heat through everywhere, such as none. Where most of a
