@@ -20,6 +20,7 @@ class SidesOfJoints {
         TripletD area, own, other;
         // Of a scalar, or of what passes the part, on the ways from the middles of the elements to the joint.
         double ownRise = 0, otherRise = 0;
+        double change = 0; // of everything there, also aside from where the middles lie
     };
 
     SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results); // both outlive it
@@ -28,6 +29,9 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether it does anywhere in the joint, up here and down there, so that the whole may be the same on both sides:
+    // behind a mixing plane the flow has lost its wakes. Also where single layers of elements can't tell it.
+    bool leaps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {
         double area, own, other;
