@@ -217,13 +217,16 @@ void BestScheme::weigh(Sharing& sharing) const {
 bool BestScheme::mayHelp(const std::vector<Gain>& gains, const std::vector<double>& best) const {
     constexpr double most = 0.3, times = 10; // that a right one may still come down by
     const std::vector<double> unevenness = findUnevenness(gains);
-    const std::vector<float> made = MadeHeat(sides_).findEven(gains);
+    std::vector<float> made;       // which takes long to find
     size_t hopeful = 0, wrong = 0; // cells
     for (size_t m = 0; m < best.size(); ++m)
         if (best[m] > exact && unevenness[m] < std::min(most, times * best[m]))
             hopeful += sizes_[m];
-        else if (made[m] == 0 && unevenness[m] > times * std::max(best[m], exact))
-            wrong += sizes_[m];
+        else if (unevenness[m] > times * std::max(best[m], exact)) {
+            if (made.empty())
+                made = MadeHeat(sides_).findEven(gains);
+            wrong += made[m] == 0 ? sizes_[m] : 0;
+        }
     return hopeful > wrong;
 }
 
