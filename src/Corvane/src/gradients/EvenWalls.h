@@ -14,8 +14,8 @@ struct BesideWall {
 };
 
 // Solvers keep most walls at one temperature. Where all cells along a wall agree on it, that corrects what single ones
-// tell inexactly: those in which the flow turns, or has just met the wall. A single one that stands out, as at a heater,
-// leaves all as they are. `wall`: all faces of one.
+// tell inexactly: those in which the flow turns, or has just met the wall. A single one that stands out, as at a
+// heater, leaves all as they are. `wall`: all faces of one.
 void evenOut(std::span<BesideWall> wall);
 
 } // namespace yol
