@@ -71,7 +71,7 @@ class FlowBalances {
         for (const BalancedFace& face : balanced)
             take(face, found[sides_.cells[face.open->cell].mesh]);
         if (variable_ == "Temperature")
-            takeGivenTemperatures(found);
+            takeGivenTemperatures(expected, found);
         return found;
     }
 
@@ -405,30 +405,33 @@ class FlowBalances {
     // Solvers also leave there what a run began with, or what lies behind a wall that they have heated otherwise. Then
     // its cells tell another heat. Where they don't tell it surely, as under eddies or when a wall has just become hot,
     // the layer may go on as it gets steeper from one cell to the next.
-    bool isKeptAtGiven(const std::vector<GivenFace>& wall, const std::vector<OnSides>& found) const {
+    bool isKeptAtGiven(const std::vector<GivenFace>& wall, const std::vector<TripletYOLVector>& expected,
+                       const std::vector<OnSides>& found) const {
         constexpr double roughly = 1.5;
         double given = 0, first = 0, next = 0; // the latter: as the cells tell it, the nearest ones and those inside
         for (const auto& [open, slope] : wall) {
-            const double conductance = findConductance(*open),
-                         balanced = found[sides_.cells[open->cell].mesh].outwards[open->face];
-            const Told& told = told_.at(flowIn(open->cell));
-            const bool isSure = told.carried && told.carried->sources.areTold() && told.underEddies.empty();
-            given += conductance * slope;
-            if (isSure && !std::isnan(balanced)) {
-                first += conductance * balanced;
-                next += conductance * balanced;
-            } else if (const Row& row = rows_[size_t(open - sides_.opens.data())]; row.area > 0) {
-                first -= conductance * row.steps[0].slope;
-                next -= conductance * row.steps[1].slope;
+            const uint32_t mesh = sides_.cells[open->cell].mesh;
+            const Told& told = told_.at(flows_[mesh]);
+            const Row& row = rows_[size_t(open - sides_.opens.data())];
+            const double conductance = findConductance(*open), balanced = found[mesh].outwards[open->face];
+            double nearest = double(expected[mesh][open->face].dot(open->area) / open->area.length()), inside = nearest;
+            if (told.carried && told.carried->sources.areTold() && told.underEddies.empty() && !std::isnan(balanced))
+                nearest = inside = balanced;
+            else if (row.area > 0) {
+                nearest = -row.steps[0].slope;
+                inside = -row.steps[1].slope;
             }
+            given += conductance * slope;
+            first += conductance * nearest;
+            next += conductance * inside;
         }
         return given * first > 0 && std::abs(first) < roughly * std::abs(given) &&
                std::abs(given * next) < roughly * first * first;
     }
     // So much flows there in what the solver has balanced.
-    void takeGivenTemperatures(std::vector<OnSides>& found) const {
+    void takeGivenTemperatures(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
         for (const auto& [wall, faces] : findGivenFaces())
-            if (isKeptAtGiven(faces, found))
+            if (isKeptAtGiven(faces, expected, found))
                 for (const auto& [open, slope] : faces) {
                     OnSides& sides = found[sides_.cells[open->cell].mesh];
                     GuessedHeat& heat = sides.guessed[open->face];
