@@ -19,15 +19,35 @@ static bool isAnyMade(const std::vector<float>& made) {
     return std::ranges::count(made, 0) < std::ssize(made);
 }
 
+// By domain, the part that the last digits of the temperatures make of the heat that flows between the cells inside.
+static std::vector<double> findRoundings(const HeatInCells& inside) {
+    constexpr double exactness = std::numeric_limits<float>::epsilon() / 4; // the mean error of a difference
+    const SideCells& sides = inside.sides;
+    std::vector<double> all(sides.domains.size()), rounded = all;
+    for (size_t i = sides.atSides; i < sides.balanced; ++i)
+        for (const SideCells::Link& link : sides.linksOf(i)) {
+            const float across = link.area.dot(link.area) / link.way.dot(link.area),
+                        change = inside.values[link.cell] - inside.values[i];
+            if (const auto conductance = double(inside.conductivities[i] * across);
+                conductance > 0 && !std::isnan(change)) {
+                all[sides.cells[i].mesh] += conductance * std::abs(double(change));
+                rounded[sides.cells[i].mesh] += conductance * exactness * std::abs(double(inside.values[i]));
+            }
+        }
+    for (size_t m = 0; m < all.size(); ++m)
+        rounded[m] = rounded[m] > 0 ? rounded[m] / std::max(all[m], rounded[m]) : 0;
+    return rounded;
+}
+
 BestScheme::BestScheme(const BalancedSlopes& balances, const HeatInCells& inside)
     : balances_(balances), sides_(balances.getSides()), settling_(sides_, inside.conductivities),
-      sizes_(sides_.domains.size()) {
+      sizes_(sides_.domains.size()), roundings_(findRoundings(inside)) {
     for (size_t i = 0; i < sides_.balanced; ++i)
         ++sizes_[sides_.cells[i].mesh];
 }
 
 BestScheme::Told BestScheme::find(HeatInCells inside) const {
-    constexpr double byFar = 3; // unevenness
+    constexpr double byFar = 3, much = 0.1; // unevenness; the latter by rounding
     Told best{balances_.find(inside, balances_.findGains(inside))};
     startBest(inside, best);
     inside.start();
@@ -55,6 +75,9 @@ BestScheme::Told BestScheme::find(HeatInCells inside) const {
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
     }
+    for (size_t m = 0; m < roundings_.size(); ++m)
+        if (roundings_[m] > much) // it tells nothing that could contradict
+            best.unevenness[m] = best.leftOver[m] = 0;
     return best;
 }
 
@@ -213,7 +236,8 @@ void BestScheme::weigh(Sharing& sharing) const {
 
 // Whether a scheme may be right anywhere. Where it isn't, another sharing doesn't mend it. All solids of a file were
 // solved alike: one that is far off in most cells isn't right in a thin solid, which tells little of schemes. Solids
-// that make heat don't count for that: they are off until it is known how much.
+// that make heat don't count for that: they are off until it is known how much. Nor do those through which hardly any
+// flows, as a casing that none has reached yet: all that these tell is how their temperatures are rounded.
 bool BestScheme::mayHelp(const std::vector<Gain>& gains, const std::vector<double>& best) const {
     constexpr double most = 0.3, times = 10; // that a right one may still come down by
     const std::vector<double> unevenness = findUnevenness(gains);
@@ -222,7 +246,7 @@ bool BestScheme::mayHelp(const std::vector<Gain>& gains, const std::vector<doubl
     for (size_t m = 0; m < best.size(); ++m)
         if (best[m] > exact && unevenness[m] < std::min(most, times * best[m]))
             hopeful += sizes_[m];
-        else if (unevenness[m] > times * std::max(best[m], exact)) {
+        else if (unevenness[m] > times * std::max({best[m], exact, roundings_[m]})) {
             if (made.empty())
                 made = MadeHeat(sides_).findEven(gains);
             wrong += made[m] == 0 ? sizes_[m] : 0;

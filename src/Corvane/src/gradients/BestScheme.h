@@ -61,7 +61,8 @@ class BestScheme {
     const BalancedSlopes& balances_;
     const SideCells& sides_;
     CoupledSettling settling_;
-    std::vector<size_t> sizes_; // of the domains, in cells
+    std::vector<size_t> sizes_;     // of the domains, in cells
+    std::vector<double> roundings_; // the parts that these make of the heat inside
 };
 
 } // namespace yol

@@ -733,6 +733,25 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
     }
 }
 
+// All that its cells tell is what rounding leaves.
+TEST_F(HeatBalances, TellTheHeatOfAFinBesideACasingThatNoneHasReached) {
+    const SplitFin fin(1);
+    int cells = 0;
+    Node casing = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {12, 12, 8},
+                            .pressure = [&](double, double, double) { return 300 + 3e-5 * std::sin(++cells); },
+                            .lift = [](double, double) { return 100.; },
+                            .isUnstructured = true}
+                      .makeZones()[0];
+    makeSolid(casing, 20);
+    cutIntoPrisms(casing);
+    casing.children.push_back({"FamilyName", "FamilyName_t", "Casing"});
+    open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone(), casing})});
+    for (const auto& [wall, heat] : fin.heats)
+        EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, 0.01) << wall;
+    EXPECT_TRUE(warnings.empty()) << allWarnings();
+}
+
 // Cubes of 1 m^3, each cut in six tetrahedra unless they are kept.
 struct Block {
     static constexpr int wide = 10, high = 4, row = wide + 1, layer = row * row;
