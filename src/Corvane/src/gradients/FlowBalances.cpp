@@ -382,27 +382,29 @@ class FlowBalances {
                 ofWall[i]->outwards = beside[i].outwards;
         }
     }
+    // Along a wall that is kept at one temperature it hardly changes in the first cells, wherever their middles lie.
     BesideWall findBeside(const SideCells::Open& open) const {
-        const Triplet normal = open.area / open.area.length();
-        const float toWall = open.toMiddle.dot(normal);
-        const float along = flow_.spreading.slopes[open.cell].dot(open.toMiddle - normal * toWall);
-        return {.value = double(flow_.spreading.values[open.cell] + along),
-                .toWall = double(toWall),
-                .area = double(open.area.length())};
+        const auto area = double(open.area.length());
+        return {.value = double(flow_.spreading.values[open.cell]),
+                .toWall = double(open.toMiddle.dot(open.area)) / area,
+                .area = area};
     }
 
     struct GivenFace { // of a wall of which the file tells a temperature
         const SideCells::Open* open;
         double outwards; // the slope from its cell to that
     };
-    // Solvers differ in how they find what flows into tetrahedra.
+    const Row& rowOf(const SideCells::Open& open) const { return rows_[size_t(&open - sides_.opens.data())]; }
+    // Where cells don't lie straight behind each other, as tetrahedra and flat prisms, solvers differ in how they find
+    // what flows into them.
     std::map<Wall, std::vector<GivenFace>> findGivenFaces() const {
         std::map<Wall, std::vector<GivenFace>> walls;
         for (const SideCells::Open& open : sides_.opens) {
             const SideCells::Cell& cell = sides_.cells[open.cell];
             const std::map<int, double>& temperatures = faceSets_[cell.mesh].temperatures;
             const auto given = temperatures.find(open.faceSet);
-            if (given == temperatures.end() || !sides_.isKnown(open.cell) || cell.isTetrahedron)
+            if (given == temperatures.end() || !sides_.isKnown(open.cell) || cell.isTetrahedron ||
+                rowOf(open).area == 0)
                 continue;
             const BesideWall beside = findBeside(open);
             walls[*findWall(open)].push_back({&open, (given->second - beside.value) / beside.toWall});
@@ -412,31 +414,33 @@ class FlowBalances {
     double findConductance(const SideCells::Open& open) const {
         return double(open.area.length() * flow_.spreading.conductivities[open.cell]);
     }
-    // Solvers also leave there what a run began with, or what lies behind a wall that they have heated otherwise. Then
-    // its cells tell another heat. Where they don't tell it surely, as under eddies or when a wall has just become hot,
-    // the layer may go on as it gets steeper from one cell to the next.
+    // The part of how the slopes change from cell to cell that these don't tell. Where they tell nothing, most of the
+    // layer may lie within the first ones.
+    static double findUntold(const Told& told) {
+        constexpr double underEddies = 0.1, farMore = 5;
+        if (!told.underEddies.empty())
+            return underEddies;
+        return told.carried ? told.left : farMore;
+    }
+    // Solvers also leave there what a run began with, or what lies behind a wall that isn't in the mesh, as paint or
+    // glass. Where the temperature changes evenly towards the wall the cells tell surely what flows there, and another
+    // heat isn't the wall's. The more the slopes change between them, and the less they tell why, the more it may be.
     bool isKeptAtGiven(const std::vector<GivenFace>& wall, const std::vector<TripletYOLVector>& expected,
                        const std::vector<OnSides>& found) const {
-        constexpr double roughly = 1.5;
-        double given = 0, first = 0, next = 0; // the latter: as the cells tell it, the nearest ones and those inside
-        for (const auto& [open, slope] : wall) {
+        constexpr double most = 3;
+        double more = 0, steeper = 0, change = 0; // than the cells tell, than between the first ones, and behind these
+        for (const auto& [open, given] : wall) {
             const uint32_t mesh = sides_.cells[open->cell].mesh;
-            const Told& told = told_.at(flows_[mesh]);
-            const Row& row = rows_[size_t(open - sides_.opens.data())];
-            const double conductance = findConductance(*open), balanced = found[mesh].outwards[open->face];
-            double nearest = double(expected[mesh][open->face].dot(open->area) / open->area.length()), inside = nearest;
-            if (told.carried && told.carried->sources.areTold() && told.underEddies.empty() && !std::isnan(balanced))
-                nearest = inside = balanced;
-            else if (row.area > 0) {
-                nearest = -row.steps[0].slope;
-                inside = -row.steps[1].slope;
-            }
-            given += conductance * slope;
-            first += conductance * nearest;
-            next += conductance * inside;
+            const auto& steps = rowOf(*open).steps;
+            const double conductance = findConductance(*open), balanced = found[mesh].outwards[open->face],
+                         byNodes = double(expected[mesh][open->face].dot(open->area) / open->area.length()),
+                         told = std::isnan(balanced) ? byNodes : balanced;
+            more += conductance * (given - told);
+            steeper += conductance * (std::copysign(given, given * told) - std::abs(steps[0].slope));
+            change += conductance * std::abs(steps[0].slope - steps[1].slope);
         }
-        return given * first > 0 && std::abs(first) < roughly * std::abs(given) &&
-               std::abs(given * next) < roughly * first * first;
+        const double untold = findUntold(told_.at(flowIn(wall.front().open->cell)));
+        return steeper > 0 && std::abs(more) < most * untold * change;
     }
     // So much flows there in what the solver has balanced.
     void takeGivenTemperatures(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {

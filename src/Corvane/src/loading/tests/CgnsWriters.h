@@ -54,6 +54,13 @@ inline Node condition(const std::string& name, const char* where, Ints range, co
             "BCWall",
             {location(where), {"PointRange", "IndexRange_t", range}, {"FamilyName", "FamilyName_t", family}}};
 }
+// The temperature that a file has for a wall.
+inline Node keepAt(double temperature) {
+    return {"Kept",
+            "BCDataSet_t",
+            "BCWall",
+            {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{temperature})}}}};
+}
 inline Node conditions(Nodes all) {
     return {"ZoneBC", "ZoneBC_t", {}, std::move(all)};
 }

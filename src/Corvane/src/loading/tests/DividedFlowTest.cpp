@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 using namespace yol;
 
@@ -129,9 +130,9 @@ Node makeSleeve() {
                                            array("VelocityZ", none)})})});
 }
 
-// Water between two plates, of which the lower one gives off 1 W/m^2. Its prisms are far longer than high, and have
-// what is in their own middles.
-Node makeWaterInPrisms() {
+// Water between two plates. Its prisms are far longer than high, and have what is in their own middles. `given`: the
+// temperature that the file has for the lower plate.
+Node makeWaterInPrisms(double (*temperature)(double x, double y), const std::optional<double>& given = {}) {
     constexpr int along = 10, high = 20;
     constexpr double length = 50;
     Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {along, high, 2}, .isUnstructured = true}.makeZones()[0];
@@ -141,7 +142,7 @@ Node makeWaterInPrisms() {
         for (const double part : {1. / 3, 2. / 3}) {
             const double x = length * (cell % along + 1 - part), y = (cell / along % high + part) / high;
             speeds.push_back(6 * y * (1 - y));
-            temperatures.push_back(300 + x / high - high * (y - std::pow(y, 3) + std::pow(y, 4) / 2));
+            temperatures.push_back(temperature(x, y));
         }
     const Reals one(speeds.size(), 1), none(speeds.size());
     for (Node& part : zone.children)
@@ -153,12 +154,15 @@ Node makeWaterInPrisms() {
         else if (part.label == "GridCoordinates_t")
             for (double& x : std::get<Reals>(part.children[0].data))
                 x *= length;
-        else if (part.label == "ZoneBC_t")
+        else if (part.label == "ZoneBC_t") {
             for (const auto& [name, type] : {std::pair("Low X", "BCInflow"),
                                              {"High X", "BCOutflow"},
                                              {"Low Z", "BCSymmetryPlane"},
                                              {"High Z", "BCSymmetryPlane"}})
                 std::ranges::find(part.children, name, &Node::name)->data = type;
+            if (given)
+                std::ranges::find(part.children, "Low Y", &Node::name)->children.push_back(keepAt(*given));
+        }
     return base("Base", 3, {zone});
 }
 
@@ -193,9 +197,19 @@ TEST_F(CgnsWriters, TellTheHeatOfALiquidAroundAShaft) {
 }
 
 TEST_F(CgnsWriters, TellTheHeatOfWaterInFlatPrisms) {
-    open({makeWaterInPrisms()});
+    open({makeWaterInPrisms([](double x, double y) { // 1 W/m^2 comes from below
+        return 300 + x / 20 - 20 * (y - std::pow(y, 3) + std::pow(y, 4) / 2);
+    })});
     run(slope);
     EXPECT_NEAR(-calculate("areaAve", "Low Y", "Slope Y"), 1, 0.02);
     EXPECT_NEAR(calculate("areaAve", "High Y", "Slope Y"), 0, 0.02);
     EXPECT_TRUE(warnings.empty()) << allWarnings();
+}
+
+// The middles of these cells lie far beside those of their faces on the wall, so that its temperature tells less of its
+// heat than they do.
+TEST_F(CgnsWriters, TellTheHeatOfAWallAtATemperatureInFlatPrisms) {
+    open({makeWaterInPrisms([](double x, double y) { return 300 + x * y; }, 300)});
+    run(slope);
+    EXPECT_NEAR(calculate("areaAve", "Low Y", "Slope Y"), 12.5, 0.1);
 }

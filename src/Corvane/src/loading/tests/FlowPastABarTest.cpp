@@ -28,14 +28,6 @@ Nodes makeSides(const std::vector<SideOfZone>& all) {
     return sides;
 }
 
-// What the file tells of a wall.
-Node keepAt(double temperature) {
-    return {"Kept",
-            "BCDataSet_t",
-            "BCWall",
-            {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{temperature})}}}};
-}
-
 // Linear equations of cells that lie row by row: each knows those of the rows beside it.
 class Balances {
   public:
@@ -333,7 +325,8 @@ class WarmedDuct {
     }
 
     double getHeat() const { return heat_; } // from the wall
-    Node makeBase() const;
+    // `paint`: how thick a layer lies on the wall. The file tells the temperature outside; none where that is 0.
+    Node makeBase(double paint) const;
 
   private:
     static constexpr int half = 300, columns = 8, wide = 3;
@@ -399,7 +392,7 @@ Node makeFlow(const char* name, const std::array<int, 3>& size, const std::array
                                                       array("VelocityZ", none)})})});
 }
 
-Node WarmedDuct::makeBase() const {
+Node WarmedDuct::makeBase(double paint) const {
     const int long_ = columns - missing_, high = int(speeds_.size()), x = long_ + 1, y = high + 1, z = wide + 1;
     std::array<Reals, 3> xyz;
     Reals temperatures, speeds;
@@ -414,12 +407,14 @@ Node WarmedDuct::makeBase() const {
                 temperatures.push_back(temperatures_[size_t((i + missing_) * high + j)]);
                 speeds.push_back(speeds_[size_t(j)]);
             }
-    const Nodes sides = makeSides({{"In", "BCInflow", Ints{1, 1, 1, 1, y, z}},
-                                   {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
-                                   {"Wall", "BCWall", {1, 1, 1, x, 1, z}},
-                                   {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
-                                   {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
-                                   {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
+    Nodes sides = makeSides({{"Wall", "BCWall", Ints{1, 1, 1, x, 1, z}},
+                             {"In", "BCInflow", {1, 1, 1, 1, y, z}},
+                             {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
+                             {"Middle", "BCSymmetryPlane", {1, y, 1, x, y, z}},
+                             {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                             {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}});
+    if (paint > 0)
+        sides[0].children.push_back(keepAt(1 + paint * heat_ / (wide * length * long_)));
     return makeFlow("Duct", {x, y, z}, xyz, sides, temperatures, {speeds, Reals(speeds.size())});
 }
 
@@ -606,13 +601,15 @@ class BoxUnderALid {
 } // namespace
 
 TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
+    constexpr double thin = 0.4; // beside the way from the wall to the first middles
     for (const bool isTurbulent : {false, true})
-        for (const bool isWallAlike : {false, true})
+        for (const auto& [isWallAlike, paint] : {std::pair(false, 0.), {true, 0.}, {true, thin}})
             for (const int missing : {0, 2}) {
                 SCOPED_TRACE(std::string(isTurbulent ? "turbulent, " : "laminar, ") +
-                             (isWallAlike ? "the wall at 1 K, " : "1 W/m^2, ") + std::to_string(missing));
+                             (isWallAlike ? "the wall at 1 K, " : "1 W/m^2, ") + std::to_string(missing) + ", paint " +
+                             std::to_string(paint));
                 const WarmedDuct duct(isTurbulent, isWallAlike, missing);
-                open({duct.makeBase()});
+                open({duct.makeBase(paint)});
                 run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
                 EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015);
             }
