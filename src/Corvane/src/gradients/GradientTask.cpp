@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/GradientTask.h"
 
+#include "Corvane/src/gradients/TurnsInJoints.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
@@ -19,11 +20,25 @@ static GradientTask::Sources makeSources(const std::string& variable, const std:
     return sources;
 }
 
+// Also to domains that have their gradients.
+static SharedNodes::Apart findTurning(const GradientTask& task, std::vector<bool> isNeeded) {
+    const auto shared =
+        task.areSourcesAlike ? GradientJoints::findNodes(task.meshes, task.results, task.variable) : nullptr;
+    if (!shared)
+        return {};
+    isNeeded.flip();
+    const GradientTask::Sources others = makeSources(task.variable, task.meshes, isNeeded, task.results);
+    std::vector<const GradientSource*> all;
+    for (size_t i = 0; i < others.size(); ++i)
+        all.push_back(others[i] ? others[i].get() : task.sources[i].get());
+    return TurnsInJoints::find(task.meshes, shared, task.results)->list(all);
+}
+
 GradientTask::GradientTask(const std::string& itsVariable, const std::vector<DomainGeometry*>& itsMeshes,
                            const std::vector<bool>& isNeeded, TROVDIImp& itsResults)
     : variable(itsVariable), meshes(itsMeshes), results(itsResults),
-      sources(makeSources(variable, meshes, isNeeded, results)),
-      joints(meshes, results, variable, !hasAny(true) || !hasAny(false)) {}
+      sources(makeSources(variable, meshes, isNeeded, results)), areSourcesAlike(!hasAny(true) || !hasAny(false)),
+      turning(findTurning(*this, isNeeded)), joints(meshes, results, variable, areSourcesAlike, turning) {}
 
 bool GradientTask::hasAny(bool inElements) const {
     return std::ranges::any_of(sources, [&](const auto& source) {

@@ -22,7 +22,9 @@ struct GradientTask {
     const std::string& variable;
     const std::vector<DomainGeometry*>& meshes;
     TROVDIImp& results;
-    const Sources sources; // null for domains that have a gradient, or lack the variable
+    const Sources sources;            // null for domains that have a gradient, or lack the variable
+    const bool areSourcesAlike;       // all of them have values in elements, or all at the vertices
+    const SharedNodes::Apart turning; // between these meshes each has its own slopes in the joint
     GradientJoints joints;
 };
 

@@ -74,6 +74,7 @@ Gradients makeGradients(const std::string& variable, const std::vector<DomainGeo
     if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
         return {std::move(alongWalls)};
     Gradients all{calculateAround(task)};
+    all.turning = task.turning;
     if (GradientMethod::isUsual()) {
         balanceHeat(task, all);
         balanceFlows(task, all);
@@ -89,9 +90,8 @@ Gradients makeGradients(const std::string& variable, const std::vector<DomainGeo
     return all;
 }
 
-std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                TROVDIImp& results) {
+std::array<Gradients, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
+                                            const std::vector<DomainGeometry*>& meshes, TROVDIImp& results) {
     const std::vector<bool> areNeeded(meshes.size(), true);
     std::array<GradientTask, 3> tasks{{{variables[0], meshes, areNeeded, results},
                                        {variables[1], meshes, areNeeded, results},
@@ -114,7 +114,12 @@ std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array
         extendTogether(tasks[c], gradients[c]);
     }
     takeOwnOnWalls(tasks, gradients);
-    return gradients;
+    std::array<Gradients, 3> all;
+    for (size_t c = 0; c < 3; ++c) {
+        all[c].atVertices = std::move(gradients[c]);
+        all[c].turning = tasks[c].turning;
+    }
+    return all;
 }
 
 } // namespace yol

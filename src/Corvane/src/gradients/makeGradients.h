@@ -10,8 +10,7 @@ Gradients makeGradients(const std::string& variable, const std::vector<DomainGeo
 
 // Those of a velocity's components, where all domains have values at the vertices: the first steps, as no balance
 // corrects them. Three take little more time than one.
-std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                TROVDIImp& results);
+std::array<Gradients, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
+                                            const std::vector<DomainGeometry*>& meshes, TROVDIImp& results);
 
 } // namespace yol

@@ -67,7 +67,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
             values[i].made = &gradients[i];
     }
-    GradientJoints::findNodes(meshes, results, name)->unite(values);
+    GradientJoints::findNodes(meshes, results, name, made.turning)->unite(values);
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;
@@ -166,9 +166,9 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         names[size_t(index)] = component;
     }
     GradientSides::forgetThoseOfGoneMeshes();
-    std::array<std::vector<TripletYOLVector>, 3> gradients = makeThreeGradients(names, meshes, *results);
+    std::array<Gradients, 3> gradients = makeThreeGradients(names, meshes, *results);
     for (size_t i = 0; i < names.size(); ++i)
-        storeTogether(gradientOf(names[i]), meshes, {std::move(gradients[i])}, *results);
+        storeTogether(gradientOf(names[i]), meshes, std::move(gradients[i]), *results);
 }
 
 const std::vector<SlopesOnWalls::Slopes>&

@@ -83,8 +83,9 @@ double wake(const Position& place) {
 
 class ElementResults : public EngineFixture {};
 
-// A flow has one slope on both sides of a joint within it. Where something leaps there, each side has its own.
-TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeaps) {
+// A flow has one slope on both sides of a joint within it. Where something leaps or begins there, each side has its
+// own.
+TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeapsOrBegins) {
     const Field even =
                     [](const Position&) {
                         return Position{10, 0, 0};
@@ -99,19 +100,22 @@ TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeaps) {
                 beforeMixing = [](const Position&place) { return Position{20 * wake(place)}; };
     const Field beforeFan = [](const Position&place) { return Position{-100 * place[0]}; },
                 behindFan = [](const Position&place) { return Position{500 - 100 * place[0]}; };
+    const Field beforeFilter = [](const Position&) { return Position{500}; },
+                inFilter = [](const Position&place) { return Position{1000 - 1000 * place[0]}; };
     struct Case {
         const char* name;
         std::array<Flow, 2> flows;
-        double slope; // of the pressure along x in the joint
+        std::array<double, 2> slopes; // of the pressure along x, on both sides of the joint
     };
-    for (const auto& [name, flows, slope] : {Case{"one flow", {{{even, waves}, {even, waves}}}, 20},
-                                             {"mixing plane", {{{wakes, beforeMixing}, {even, mixed}}}, 0},
-                                             {"fan", {{{even, beforeFan}, {even, behindFan}}}, -100}}) {
+    for (const auto& [name, flows, slopes] : {Case{"one flow", {{{even, waves}, {even, waves}}}, {20, 20}},
+                                              {"mixing plane", {{{wakes, beforeMixing}, {even, mixed}}}, {0, 0}},
+                                              {"fan", {{{even, beforeFan}, {even, behindFan}}}, {-100, -100}},
+                                              {"filter", {{{even, beforeFilter}, {even, inFilter}}}, {0, -1000}}}) {
         writeTwoBoxes(folder + "boxes.res", flows);
         run("> load filename=" + folder +
             "boxes.res\n"
             "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
-        for (const char* const place : {"Front Joint", "Back Joint"}) {
+        for (const auto& [place, slope] : {std::pair("Front Joint", slopes[0]), {"Back Joint", slopes[1]}}) {
             EXPECT_NEAR(evaluate("areaAve(Slope X)@" + std::string(place)), slope, 1) << name << ", " << place;
             EXPECT_NEAR(evaluate("areaAve(abs(Slope X))@" + std::string(place)), std::abs(slope), 1) << name;
         }
