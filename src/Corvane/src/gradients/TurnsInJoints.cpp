@@ -16,8 +16,8 @@ class TurnsInJoints::Field {
   public:
     using Room = std::vector<std::pair<TripletD, double>>; // for places and values
 
-    Field(const GradientSource& source, const ElementsAround& around)
-        : places_(source.mesh->getVertices()), around_(around) {
+    Field(const GradientSource& source, const Surroundings& near)
+        : places_(source.mesh->getVertices()), around_(near.around), centres_(near.centres) {
         if (source.inElements)
             inElements_.emplace(source.readElements());
         else
@@ -52,11 +52,10 @@ class TurnsInJoints::Field {
         const TripletD place(places_[size_t(node)]);
         known.clear();
         for (const uint32_t number : around_.at(node)) {
-            const Shape element = around_[number];
-            const float value = (*inElements_)(element);
+            const float value = (*inElements_)(around_[number]);
             if (!isDefined(value))
                 continue;
-            const TripletD way = wayToCentre(element, places_, place);
+            const TripletD way = centres_.wayTo(number, place);
             for (const auto& [other, otherValue] : known)
                 add(way - other, double(value) - otherValue);
             known.emplace_back(way, value);
@@ -74,6 +73,7 @@ class TurnsInJoints::Field {
 
     const TripletYOLVector& places_;
     const ElementsAround& around_;
+    const KeptCentres& centres_;
     std::optional<ValueInElement> inElements_;
     const FloatYOLVector* atVertices_ = nullptr;
 };
@@ -131,7 +131,7 @@ void TurnsInJoints::addColumns(Joint& joint, size_t side, const DomainGeometry& 
                     TripletD(element.getAreaVectorForFace(face, mesh.getVertices())) / double(corners.size());
     }
     const TripletYOLVector& places = mesh.getVertices();
-    const ElementsAround& around = around_[joint.meshes[side]];
+    const ElementsAround& around = near_[joint.meshes[side]].around;
     parallelFor(joint.meetings.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             Meeting& meeting = joint.meetings[i];
@@ -155,7 +155,7 @@ void TurnsInJoints::addColumns(Joint& joint, size_t side, const DomainGeometry& 
 
 TurnsInJoints::TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
                              const TROVDIImp& results)
-    : around_(meshes.size()) {
+    : near_(meshes.size()) {
     std::vector<char> flows;
     for (const DomainGeometry* mesh : meshes)
         flows.push_back(!results.mayBeSolid(mesh->getNameInFile()));
@@ -183,7 +183,8 @@ TurnsInJoints::TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, c
         });
         if (std::ranges::find(nodes, 1) == nodes.end())
             return;
-        around_[i] = ElementsAround(*meshes[i], addNeighbours(*meshes[i], nodes, rows));
+        const ScratchList<char> inColumns = addNeighbours(*meshes[i], nodes, rows);
+        near_[i] = {ElementsAround(*meshes[i], inColumns), KeptCentres(*meshes[i], inColumns)};
         forSides([&](Joint& joint, size_t side) { addColumns(joint, side, *meshes[i]); });
     });
     for (Joint& joint : joints_)
@@ -249,8 +250,8 @@ bool TurnsInJoints::turns(const Joint& joint, const Field& ownField, const Field
 SharedNodes::Apart TurnsInJoints::list(const std::vector<const GradientSource*>& sources) const {
     std::vector<std::optional<Field>> fields(sources.size());
     for (size_t i = 0; i < sources.size(); ++i)
-        if (sources[i] && sources[i]->hasValues && !around_[i].empty())
-            fields[i].emplace(*sources[i], around_[i]);
+        if (sources[i] && sources[i]->hasValues && !near_[i].around.empty())
+            fields[i].emplace(*sources[i], near_[i]);
     std::vector<char> areTurning(joints_.size());
     parallelFor(joints_.size(), 1, [&](size_t i, size_t) {
         const auto& [one, other] = joints_[i].meshes;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/KeptCentres.h"
 #include "Corvane/src/sides/SharedNodes.h"
 
 namespace yol {
@@ -37,13 +38,17 @@ class TurnsInJoints {
         std::array<uint32_t, 2> meshes;
         std::vector<Meeting> meetings; // none where they only touch in an edge
     };
+    struct Surroundings { // of the nodes of the columns
+        ElementsAround around;
+        KeptCentres centres;
+    };
     class Field;
     struct Slopes;
 
     void addColumns(Joint& joint, size_t side, const DomainGeometry& mesh) const;
     static bool turns(const Joint& joint, const Field& ownField, const Field& otherField);
 
-    std::vector<ElementsAround> around_; // the nodes of the columns, in each mesh
+    std::vector<Surroundings> near_; // of the meshes
     std::vector<Joint> joints_;
 };
 
