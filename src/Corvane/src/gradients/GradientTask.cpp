@@ -9,10 +9,10 @@
 namespace yol {
 
 static GradientTask::Sources makeSources(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                                         const std::vector<bool>& isNeeded, TROVDIImp& results) {
+                                         const GradientTask::Given& given, TROVDIImp& results) {
     GradientTask::Sources sources(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
-        if (isNeeded[i])
+        if (!given[i])
             sources[i] = std::make_unique<GradientSource>(variable, *meshes[i], results);
         if (sources[i] && !sources[i]->scalar)
             sources[i].reset();
@@ -20,30 +20,29 @@ static GradientTask::Sources makeSources(const std::string& variable, const std:
     return sources;
 }
 
-// Also to domains that have their gradients.
-static SharedNodes::Apart findTurning(const GradientTask& task, std::vector<bool> isNeeded) {
-    const auto shared =
-        task.areSourcesAlike ? GradientJoints::findNodes(task.meshes, task.results, task.variable) : nullptr;
-    if (!shared)
-        return {};
-    isNeeded.flip();
-    const GradientTask::Sources others = makeSources(task.variable, task.meshes, isNeeded, task.results);
-    std::vector<const GradientSource*> all;
-    for (size_t i = 0; i < others.size(); ++i)
-        all.push_back(others[i] ? others[i].get() : task.sources[i].get());
-    return TurnsInJoints::find(task.meshes, shared, task.results)->list(all);
-}
-
 GradientTask::GradientTask(const std::string& itsVariable, const std::vector<DomainGeometry*>& itsMeshes,
-                           const std::vector<bool>& isNeeded, TROVDIImp& itsResults)
-    : variable(itsVariable), meshes(itsMeshes), results(itsResults),
-      sources(makeSources(variable, meshes, isNeeded, results)), areSourcesAlike(!hasAny(true) || !hasAny(false)),
-      turning(findTurning(*this, isNeeded)), joints(meshes, results, variable, areSourcesAlike, turning) {}
+                           Given itsGiven, TROVDIImp& itsResults)
+    : variable(itsVariable), meshes(itsMeshes), results(itsResults), given(std::move(itsGiven)),
+      sources(makeSources(variable, meshes, given, results)),
+      joints(meshes, results, variable, !hasAny(true) || !hasAny(false)) {}
 
 bool GradientTask::hasAny(bool inElements) const {
     return std::ranges::any_of(sources, [&](const auto& source) {
         return source && source->hasValues && (source->inElements != nullptr) == inElements;
     });
+}
+
+bool GradientTask::partWhereSlopesTurn(const std::vector<TripletYOLVector>& made) {
+    if (!joints.getNodes())
+        return false;
+    Given all = given;
+    for (size_t i = 0; i < all.size(); ++i)
+        if (!all[i])
+            all[i] = &made[i];
+    turning = TurnsInJoints::find(meshes, joints.getNodes(), results)->list(all);
+    if (!turning.empty())
+        joints = GradientJoints(meshes, results, variable, true, turning);
+    return !turning.empty();
 }
 
 void GradientTask::warnOf(const std::vector<std::string>& domains, const UserMsg& text) const {

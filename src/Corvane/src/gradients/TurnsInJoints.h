@@ -1,12 +1,9 @@
 #pragma once
 
 #include "Corvane/src/sides/ElementsAround.h"
-#include "Corvane/src/sides/KeptCentres.h"
 #include "Corvane/src/sides/SharedNodes.h"
 
 namespace yol {
-
-struct GradientSource;
 
 // Where a filter, a catalyst or a heater begins, the slopes of a flow turn at once, though nothing leaps there: in the
 // joint each side has its own. In waves and vortices they turn there as they do before and behind it.
@@ -19,8 +16,8 @@ class TurnsInJoints {
 
     TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
                   const TROVDIImp& results);
-    // Between which meshes those of a variable do. Some sources may be null.
-    SharedNodes::Apart list(const std::vector<const GradientSource*>& sources) const;
+    // Between which meshes they do, by the gradients behind the joints. Empty: not known.
+    SharedNodes::Apart list(const std::vector<const TripletYOLVector*>& gradients) const;
 
   private:
     struct Column { // the nodes behind one in a joint, which lie deeper and deeper
@@ -38,17 +35,12 @@ class TurnsInJoints {
         std::array<uint32_t, 2> meshes;
         std::vector<Meeting> meetings; // none where they only touch in an edge
     };
-    struct Surroundings { // of the nodes of the columns
-        ElementsAround around;
-        KeptCentres centres;
-    };
-    class Field;
-    struct Slopes;
+    struct Ending;
 
-    void addColumns(Joint& joint, size_t side, const DomainGeometry& mesh) const;
-    static bool turns(const Joint& joint, const Field& ownField, const Field& otherField);
+    static void addColumns(Joint& joint, size_t side, const DomainGeometry& mesh, const std::vector<char>& inJoints,
+                           const ElementsAround& around);
+    static bool turns(const Joint& joint, const TripletYOLVector& own, const TripletYOLVector& other);
 
-    std::vector<Surroundings> near_; // of the meshes
     std::vector<Joint> joints_;
 };
 
