@@ -27,13 +27,8 @@ static int findBehind(int node, const TripletD& inwards, const std::vector<char>
     return found;
 }
 
-void TurnsInJoints::addColumns(Joint& joint, size_t side, const DomainGeometry& mesh, const std::vector<char>& inJoints,
-                               const ElementsAround& around) {
-    std::vector<int> nodes;
-    for (const Meeting& meeting : joint.meetings)
-        nodes.push_back(int(meeting.nodes[side]));
-    std::ranges::sort(nodes);
-    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+void TurnsInJoints::addColumns(Joint& joint, size_t side, const std::vector<int>& nodes, const DomainGeometry& mesh,
+                               const std::vector<char>& inJoints, const ElementsAround& around) {
     const auto isHere = [&](int node) { return inJoints[size_t(node)] && std::ranges::binary_search(nodes, node); };
     const auto findPosition = [&](int node) { return size_t(std::ranges::lower_bound(nodes, node) - nodes.begin()); };
     std::vector<TripletD> areas(nodes.size()); // look out of the mesh
@@ -44,19 +39,14 @@ void TurnsInJoints::addColumns(Joint& joint, size_t side, const DomainGeometry& 
                 areas[findPosition(element.getVertex(corner))] +=
                     TripletD(element.getAreaVectorForFace(face, mesh.getVertices())) / double(corners.size());
     }
-    constexpr size_t enough = 1000; // columns tell how slopes go on all over a joint
-    const size_t step = 1 + joint.meetings.size() / enough;
     const TripletYOLVector& places = mesh.getVertices();
-    parallelFor(joint.meetings.size(), 1 << 10, [&](size_t begin, size_t end) {
+    parallelFor(joint.meetings.size(), 1 << 6, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            Meeting& meeting = joint.meetings[i];
-            const int first = int(meeting.nodes[side]);
+            const int first = int(joint.meetings[i].nodes[side]);
             const TripletD& area = areas[findPosition(first)];
-            meeting.area += area.length() / 2;
-            if (i % step != 0)
-                continue;
             const TripletD inwards = area * (-1 / std::max(area.length(), DBL_MIN));
-            Column& column = meeting.columns[side];
+            Column& column = joint.meetings[i].columns[side];
+            column.area = area.length();
             column.inwards = Triplet(inwards);
             for (int node = first; column.count < column.nodes.size(); ++column.count) {
                 node = findBehind(node, inwards, inJoints, places, around);
@@ -75,14 +65,19 @@ TurnsInJoints::TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, c
     std::vector<char> flows;
     for (const DomainGeometry* mesh : meshes)
         flows.push_back(!results.mayBeSolid(mesh->getNameInFile()));
-    std::map<std::array<uint32_t, 2>, std::vector<Meeting>> joints;
+    using Nodes = std::array<uint32_t, 2>; // in one place
+    std::map<std::array<uint32_t, 2>, std::vector<Nodes>> joints;
     for (size_t group = 0; group < shared.size(); ++group)
         for (const SharedNodes::Place& one : shared[group])
             for (const SharedNodes::Place& other : shared[group])
                 if (one.mesh < other.mesh && flows[one.mesh] && flows[other.mesh])
-                    joints[{one.mesh, other.mesh}].push_back({{one.vertex, other.vertex}, {}});
-    for (auto& [pair, meetings] : joints)
-        joints_.push_back({pair, std::move(meetings)});
+                    joints[{one.mesh, other.mesh}].push_back({one.vertex, other.vertex});
+    for (const auto& [pair, places] : joints) {
+        constexpr size_t enough = 300; // places tell how slopes go on all over a joint
+        joints_.push_back({pair, {}});
+        for (size_t i = 0; i < places.size(); i += 1 + places.size() / enough)
+            joints_.back().meetings.push_back({places[i], {}});
+    }
 
     forMeshes(meshes, [&](size_t i) {
         std::vector<char> inJoints(meshes[i]->getVertices().size());
@@ -95,11 +90,18 @@ TurnsInJoints::TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, c
                     constexpr size_t rows = std::tuple_size_v<decltype(Column::nodes)> - 1;
                     if (!around)
                         around.emplace(*meshes[i], addNeighbours(*meshes[i], inJoints, rows));
-                    addColumns(joint, side, *meshes[i], inJoints, *around);
+                    std::vector<int> nodes;
+                    for (const Nodes& place : joints.at(joint.meshes))
+                        nodes.push_back(int(place[side]));
+                    std::ranges::sort(nodes);
+                    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+                    addColumns(joint, side, nodes, *meshes[i], inJoints, *around);
                 }
     });
     for (Joint& joint : joints_)
-        if (std::ranges::all_of(joint.meetings, [](const Meeting& meeting) { return meeting.area == 0; }))
+        if (std::ranges::all_of(joint.meetings, [](const Meeting& meeting) {
+                return meeting.columns[0].area + meeting.columns[1].area == 0;
+            }))
             joint.meetings.clear();
 }
 
@@ -151,7 +153,8 @@ bool TurnsInJoints::turns(const Joint& joint, const TripletYOLVector& own, const
     const auto square = [](double value) { return value * value; };
     double turn = 0, change = 0, size = 0; // squares, as all sums here
     std::array<double, 2> inJoint{}, behind{};
-    for (const auto& [nodes, columns, area] : joint.meetings) {
+    for (const auto& [nodes, columns] : joint.meetings) {
+        const double area = columns[0].area;
         const Triplet& direction = columns[0].inwards;
         std::array<Ending, 2> ends{Ending(columns[0], own, direction), Ending(columns[1], other, direction)};
         if (ends[0].count == 0 || ends[1].count == 0 || std::max(ends[0].count, ends[1].count) < 3)

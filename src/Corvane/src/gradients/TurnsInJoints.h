@@ -25,11 +25,11 @@ class TurnsInJoints {
         std::array<float, 3> depths{};
         size_t count = 0;
         Triplet inwards; // of length 1
+        double area = 0; // of the joint around the first node; 0 where the meshes only touch in an edge
     };
-    struct Meeting { // a place in the joint, as both sides have it
+    struct Meeting { // one of some places in the joint, as both sides have it
         std::array<uint32_t, 2> nodes;
         std::array<Column, 2> columns;
-        double area = 0;
     };
     struct Joint {
         std::array<uint32_t, 2> meshes;
@@ -37,8 +37,9 @@ class TurnsInJoints {
     };
     struct Ending;
 
-    static void addColumns(Joint& joint, size_t side, const DomainGeometry& mesh, const std::vector<char>& inJoints,
-                           const ElementsAround& around);
+    // `nodes`: all that the side has in the joint, ascending.
+    static void addColumns(Joint& joint, size_t side, const std::vector<int>& nodes, const DomainGeometry& mesh,
+                           const std::vector<char>& inJoints, const ElementsAround& around);
     static bool turns(const Joint& joint, const TripletYOLVector& own, const TripletYOLVector& other);
 
     std::vector<Joint> joints_;
