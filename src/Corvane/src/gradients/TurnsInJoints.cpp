@@ -9,9 +9,8 @@
 
 namespace yol {
 
-// The straightest way from a node into the mesh, but not along a joint; -1 for none.
-static int findBehind(int node, const TripletD& inwards, const std::vector<char>& inJoints,
-                      const TripletYOLVector& places, const ElementsAround& around) {
+// The straightest way from a node into the mesh; -1 for none.
+static int findBehind(int node, const TripletD& inwards, const TripletYOLVector& places, const ElementsAround& around) {
     constexpr double straight = 0.5; // cosine
     int found = -1;
     double best = straight;
@@ -19,7 +18,7 @@ static int findBehind(int node, const TripletD& inwards, const std::vector<char>
         for (const int other : nodesOf(around[element])) {
             const TripletD way = TripletD(places[size_t(other)]) - TripletD(places[size_t(node)]);
             const double along = way.dot(inwards) / std::max(way.length(), DBL_MIN);
-            if (along > best && !inJoints[size_t(other)]) {
+            if (along > best) {
                 best = along;
                 found = other;
             }
@@ -48,13 +47,15 @@ void TurnsInJoints::addColumns(Joint& joint, size_t side, const std::vector<int>
             Column& column = joint.meetings[i].columns[side];
             column.area = area.length();
             column.inwards = Triplet(inwards);
-            for (int node = first; column.count < column.nodes.size(); ++column.count) {
-                node = findBehind(node, inwards, inJoints, places, around);
-                if (node < 0)
+            int node = findBehind(first, inwards, places, around);
+            while (node >= 0 && !inJoints[size_t(node)] && column.count < column.nodes.size()) {
+                const int next = findBehind(node, inwards, places, around);
+                if (next < 0) // on the far side of the mesh it has the slope of those before it
                     break;
                 column.nodes[column.count] = node;
-                column.depths[column.count] =
+                column.depths[column.count++] =
                     float((TripletD(places[size_t(node)]) - TripletD(places[size_t(first)])).dot(inwards));
+                node = next;
             }
         }
     });
@@ -87,7 +88,7 @@ TurnsInJoints::TurnsInJoints(const std::vector<const DomainGeometry*>& meshes, c
         for (Joint& joint : joints_)
             for (size_t side = 0; side < 2; ++side)
                 if (joint.meshes[side] == i) {
-                    constexpr size_t rows = std::tuple_size_v<decltype(Column::nodes)> - 1;
+                    constexpr size_t rows = std::tuple_size_v<decltype(Column::nodes)>;
                     if (!around)
                         around.emplace(*meshes[i], addNeighbours(*meshes[i], inJoints, rows));
                     std::vector<int> nodes;
