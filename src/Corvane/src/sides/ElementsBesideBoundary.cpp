@@ -116,8 +116,13 @@ static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehin
 void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
                                      const std::shared_ptr<const Surface>& surface, const std::vector<float>& behind,
                                      std::vector<float>& values) const {
-    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
-        balanceOpenings(variable, type, {surface, &surface->openings}, *this, behind, values);
+    for (const OpeningFaces& faces : surface->eachOpening) {
+        const std::shared_ptr<const OpeningFaces> opening(surface, &faces);
+        if (variable.isVector() && variable.getName() == "Velocity")
+            balanceOpenings(variable, type, opening, *this, behind, values);
+        else if (variable.getName() == "Pressure")
+            balancePressure(variable, type, opening, *this, behind, values);
+    }
 }
 
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -188,7 +193,7 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
-    if (variable.isVector() && !further.empty()) {
+    if (!further.empty()) {
         std::vector<float> values(further.size());
         std::ranges::transform(behind, further, values.begin(), std::plus());
         balance(variable, type, surface, behind, values);
@@ -517,7 +522,11 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
-    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
+    const std::set<int> openings = findOpenings(mesh, passed, results);
+    surface.openings = listOpenings(mesh, openings);
+    for (const int faceSet : openings)
+        if (OpeningFaces faces = listOpenings(mesh, {faceSet}); !faces.places.empty())
+            surface.eachOpening.push_back(std::move(faces));
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

@@ -62,6 +62,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         std::vector<Triplet> waysToWalls;           // straight from the elements; none where the flow passes
         std::vector<Triplet> waysToMiddles;         // of the faces there
         OpeningFaces openings;
+        std::vector<OpeningFaces> eachOpening; // the same ones by their face sets: what flows in and out differs there
     };
     // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
     // the surface of the faces if none is given. Tells whether anything goes on.

@@ -15,4 +15,10 @@ void balanceOpenings(const Variable& velocity, VarType type, const std::shared_p
                      const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
                      std::vector<float>& values);
 
+// Before an outlet in a wall the flow gets faster within the last cells, and so its pressure falls more than they tell
+// by themselves. There the momentum that comes into them tells it, for the opening as a whole.
+void balancePressure(const Variable& pressure, VarType type, const std::shared_ptr<const OpeningFaces>& openings,
+                     const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
+                     std::vector<float>& values);
+
 } // namespace yol

@@ -309,6 +309,58 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnOutletThatDrawsFromAllSides) {
             }
 }
 
+// Water leaves a chamber through the middle third of its end, where a solver held no pressure: within the last cells it
+// gets faster from all sides. These are such a solver's values; the upper half is like the lower one.
+TEST_F(CellsInPlanes, HaveThePressureThatASolverHeldAtAnOutletInAWall) {
+    constexpr int length = 8, height = 6;
+    using Half = std::array<std::array<double, length>, height / 2>;
+    constexpr Half u{{{0.321, 0.291, 0.257, 0.224, 0.196, 0.165, 0.137, 0.070},
+                      {0.344, 0.361, 0.374, 0.381, 0.381, 0.364, 0.349, 0.147},
+                      {0.336, 0.348, 0.369, 0.395, 0.425, 0.479, 0.543, 0.853}}},
+        v{{{0.024, 0.038, 0.032, 0.025, 0.022, 0.023, 0.017, 0.043},
+           {0.016, 0.031, 0.035, 0.036, 0.041, 0.056, 0.119, 0.280},
+           {0.003, 0.008, 0.011, 0.014, 0.021, 0.037, 0.070, 0.269}}},
+        p{{{0.539, 0.522, 0.512, 0.504, 0.497, 0.493, 0.490, 0.484},
+           {0.523, 0.519, 0.512, 0.504, 0.497, 0.491, 0.492, 0.475},
+           {0.519, 0.517, 0.511, 0.501, 0.489, 0.470, 0.418, 0.294}}};
+    const struct {
+        const char* name;
+        double weight; // by which the pressure rises in each cell towards the outlet
+        double uneven; // how much more and less it is before the two halves of the outlet
+        double atOutlet;
+    } cases[] = {{"as it is", 0, 0, 0},
+                 {"above a drain", 0.3, 0, 0},
+                 {"before a fan, where the solver held a speed", 0, 0.4, 0.21}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, 1}, .hasVelocity = true}.makeZones()[0];
+        for (Node& part : zone.children) {
+            if (part.label == "ZoneBC_t") {
+                Node& outlet = *std::ranges::find(part.children, "High X", &Node::name);
+                outlet.data = "BCOutflow";
+                outlet.children[0].data = Ints{length + 1, 3, 1, length + 1, 5, 2};
+            }
+            if (part.label != "FlowSolution_t")
+                continue;
+            Reals values[3];
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < length; ++x) {
+                    const bool isLower = y < height / 2;
+                    const auto row = size_t(isLower ? y : height - 1 - y), column = size_t(x);
+                    const double more = x == length - 1 ? (isLower ? each.uneven : -each.uneven) : 0;
+                    values[0].push_back(u[row][column]);
+                    values[1].push_back(isLower ? v[row][column] : -v[row][column]);
+                    values[2].push_back(p[row][column] + more + each.weight * (x + 0.5 - length));
+                }
+            part.children = {location("CellCenter"),        array("Density", Reals(values[0].size(), 1)),
+                             array("Pressure", values[2]),  array("VelocityX", values[0]),
+                             array("VelocityY", values[1]), array("VelocityZ", Reals(values[0].size()))};
+        }
+        open({base("Base", 3, {zone})});
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@High X"), each.atOutlet, 0.05);
+    }
+}
+
 // A bubble, or a shock, runs through two blocks and out of the second one.
 TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
     constexpr int rows = 6;
