@@ -55,4 +55,9 @@ class CellsBehindFaces {
     std::vector<Face> walls_;
 };
 
+// Whether the outside of the mesh goes on beside some outer faces as they lie themselves, and nothing passes it there:
+// so it is in the wall of a vessel, but not at the end of a duct.
+bool lieInWall(const Geometry& mesh, const std::vector<CellsBehindFaces::Face>& faces,
+               const std::function<bool(const CellsBehindFaces::Face&)>& isPassed);
+
 } // namespace yol

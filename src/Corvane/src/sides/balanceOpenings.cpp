@@ -5,10 +5,11 @@
 #include "Corvane/src/sides/ElementsOverJoints.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/FluidSteps.h"
+#include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
-#include "Corvane/src/sides/MomentumBehindFaces.h"
 #include "Corvane/src/sides/MotionOfMesh.h"
 #include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/StaticPressure.h"
 #include "Corvane/src/sides/ThinSector.h"
 #include "Corvane/src/sides/valueAt.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -18,13 +19,11 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementInterpolant.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/listValues.h"
 
 #include <cmath>
 #include <map>
 #include <numeric>
-#include <unordered_map>
 
 namespace yol {
 
@@ -38,10 +37,9 @@ namespace {
 
 using Face = CellsBehindFaces::Face;
 
-template <class Cells>
-struct BehindOpening {
+struct CellsBehindOpening {
     std::shared_ptr<const ElementsOverJoints> overJoints; // null where none of them lies in another mesh
-    Cells cells;
+    CellsBehindFaces cells;
 
     std::vector<float> list(const Variable& variable, VarType type) const {
         const std::vector<int>& elements = cells.getElements();
@@ -49,8 +47,6 @@ struct BehindOpening {
                           : listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
     }
 };
-using CellsBehindOpening = BehindOpening<CellsBehindFaces>;
-using MomentumBehindOpening = BehindOpening<MomentumBehindFaces>;
 
 } // namespace
 
@@ -62,53 +58,60 @@ static std::set<int> findClosed(const std::vector<const DomainGeometry*>& meshes
     return closed;
 }
 
-using IsClosed = CellsBehindFaces::IsClosed; // an outer side
-
-static IsClosed findClosedSides(const std::vector<const DomainGeometry*>& meshes, size_t mesh, TROVDIImp& results) {
-    const OuterFaces& outer = OuterFaces::of(*meshes[mesh]);
-    return [&outer, faceSets = outer.findFaceSets(*meshes[mesh]),
-            closed = findClosed(meshes, mesh, results)](const Face& face) {
-        const size_t number = outer.find(face);
-        return number < outer.size() && closed.contains(faceSets[number]);
-    };
-}
-
 // With the elements around those that have the faces.
 static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vector<const DomainGeometry*>& meshes,
-                                                                size_t own, const std::vector<Face>& faces, size_t rows,
+                                                                size_t own, const std::vector<Face>& faces,
                                                                 TROVDIImp& results) {
     const auto shared = SharedNodes::find(meshes, results, "Velocity", SharedNodes::Common::slopes);
     std::vector<int> elements;
     for (const Face& face : faces)
         elements.push_back(int(face.element));
     return ElementsOverJoints::find(meshes, uint32_t(own), StationaryFrame::findFrames(meshes, results), *shared,
-                                    elements, rows);
+                                    elements, 1);
 }
 
-// `rowsOverJoints`: how many rows of elements may lie in other meshes. `make`: of the mesh, the faces and what tells
-// which of its outer sides are closed.
-template <class F>
-static auto findBehindOpening(const DomainGeometry& mesh, std::vector<Face> faces, size_t rowsOverJoints,
-                              TROVDIImp& results, F make) {
+// Calls look(overJoints, mesh, faces, isAmong) for faces of a mesh, with the elements beside them in others if they may
+// be needed: then the mesh has them, too. The last argument tells of an outer side there whether it belongs to the face
+// sets that find(meshes, number) gives for its own mesh.
+template <class Find, class Look>
+static auto lookAround(const DomainGeometry& mesh, std::vector<Face> faces, bool isOverJoints, TROVDIImp& results,
+                       Find find, Look look) {
     std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     if (std::ranges::find(meshes, &mesh) == meshes.end()) // a copy
         meshes = {&mesh};
     const auto own = uint32_t(std::ranges::find(meshes, &mesh) - meshes.begin());
-    const auto overJoints = rowsOverJoints > 0 ? findOverJoints(meshes, own, faces, rowsOverJoints, results) : nullptr;
-    std::map<uint32_t, IsClosed> ofMeshes;
-    const auto isClosed = [&](const Face& face) {
+    const auto overJoints = isOverJoints ? findOverJoints(meshes, own, faces, results) : nullptr;
+    struct Sides {
+        std::vector<int> faceSets; // of all outer ones
+        std::set<int> found;
+    };
+    std::map<uint32_t, Sides> ofMeshes;
+    const CellsBehindFaces::IsClosed isAmong = [&](const Face& face) {
         const auto [number, element] =
             overJoints ? overJoints->getPlace(face.element) : ElementsOverJoints::Place{own, int(face.element)};
+        const OuterFaces& outer = OuterFaces::of(*meshes[number]);
         const auto [known, isNew] = ofMeshes.try_emplace(number);
         if (isNew)
-            known->second = findClosedSides(meshes, number, results);
-        return known->second({uint32_t(element), face.side});
+            known->second = {outer.findFaceSets(*meshes[number]), find(meshes, size_t(number))};
+        const size_t side = outer.find({uint32_t(element), face.side});
+        return side < outer.size() && known->second.found.contains(known->second.faceSets[side]);
     };
     for (Face& face : faces)
         face.element = overJoints ? overJoints->numberOf(face.element) : face.element;
-    using Cells = decltype(make(mesh, faces, isClosed));
-    return std::make_shared<const BehindOpening<Cells>>(
-        overJoints, make(overJoints ? overJoints->getMesh() : mesh, faces, isClosed));
+    return look(overJoints, overJoints ? overJoints->getMesh() : mesh, faces, isAmong);
+}
+
+static std::shared_ptr<const CellsBehindOpening>
+findCellsBehind(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth, TROVDIImp& results) {
+    // Further rows would need the walls of other meshes, and those that move are known by the number in their own.
+    const bool isOverJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile());
+    return lookAround(
+        mesh, faces, isOverJoints, results,
+        [&](const auto& meshes, size_t number) { return findClosed(meshes, number, results); },
+        [&](const auto& overJoints, const Geometry& all, const std::vector<Face>& places, const auto& isClosed) {
+            return std::make_shared<const CellsBehindOpening>(overJoints,
+                                                              CellsBehindFaces(all, places, depth, isClosed));
+        });
 }
 
 using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
@@ -118,6 +121,7 @@ namespace {
 struct PassedFaces {
     const Variable& velocity;
     VarType type;
+    int faceSet; // of the mesh
     const std::shared_ptr<const OpeningFaces>& faces;
     const DomainGeometry& mesh;
     TROVDIImp& results;
@@ -130,10 +134,14 @@ struct PassedFaces {
     }
     // As so many cells behind each face tell: the volume, or the mass if there is a density.
     FlowsBehind findBehind(size_t depth, const Variable* density = nullptr) const;
-    // What the fluid pushes through all of them: its pressure there, and the momentum that leaves.
-    MomentumBehindFaces::Push findPush(const Variable& density, const Variable& pressure) const;
+    // On each face, as the momentum that comes into the cell behind tells.
+    std::vector<double> findPressures(const Variable& pressure, const Variable& density,
+                                      const std::vector<float>& densitiesOnFaces) const;
+    // An outlet at the end of a duct has walls beside it, but one in the wall of a vessel may draw from all sides.
+    bool areInWall() const;
 
   private:
+    std::shared_ptr<const CellsBehindOpening> getCells(size_t depth) const;
     void subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
                               FlowsBehind& flows) const;
 };
@@ -165,18 +173,46 @@ static std::vector<double> listDensities(const Variable* density, VarType type, 
     return densities;
 }
 
+std::shared_ptr<const CellsBehindOpening> PassedFaces::getCells(size_t depth) const {
+    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
+    return mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
+        {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+}
+
+// As far as the opening belongs to this mesh.
+static bool touchesWallAround(const DomainGeometry& mesh, int faceSet, TROVDIImp& results) {
+    struct Known : LastUsed<int, bool, 16> {};
+    return mesh.getKept<Known>().get(faceSet, [&] {
+        const NumberedElements elements(mesh);
+        std::vector<Face> faces;
+        forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            faces.push_back({elements.numberOf(face.element), face.side});
+        });
+        return lookAround(
+            mesh, faces, true, results,
+            [&](const auto& meshes, size_t number) {
+                return findPassedFaceSets(*meshes[number], findAllFaceSets(*meshes[number]), results);
+            },
+            [&](const auto&, const Geometry& all, const std::vector<Face>& places, const auto& isPassed) {
+                return lieInWall(all, places, isPassed);
+            });
+    });
+}
+
+bool PassedFaces::areInWall() const {
+    if (touchesWallAround(mesh, faceSet, results))
+        return true;
+    for (const auto& [domain, faceSets] : findOtherFaceSets(mesh.getName(), {faceSet}, results))
+        if (const DomainGeometry* other = DataStorage::instance()->getDomainGeometry(domain))
+            for (const auto& [otherSet, own] : faceSets)
+                if (touchesWallAround(*other, otherSet, results))
+                    return true;
+    return false;
+}
+
 FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
     constexpr double mostElsewhere = 0.01;
-    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
-    const std::shared_ptr<const CellsBehindOpening> behind =
-        mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get({faces, depth}, [&] {
-            // Further rows would need the walls of other meshes, and those that move are known by their own number.
-            const size_t overJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile()) ? 1 : 0;
-            return findBehindOpening(mesh, faces->places, overJoints, results,
-                                     [&](const Geometry& all, const std::vector<Face>& places, IsClosed isClosed) {
-                                         return CellsBehindFaces(all, places, depth, isClosed);
-                                     });
-        });
+    const std::shared_ptr<const CellsBehindOpening> behind = getCells(depth);
     const std::vector<float> velocities = behind->list(velocity, type),
                              densities = density ? behind->list(*density, type) : std::vector<float>();
     std::vector<TripletD> flows;
@@ -189,21 +225,42 @@ FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const
     return all;
 }
 
-MomentumBehindFaces::Push PassedFaces::findPush(const Variable& density, const Variable& pressure) const {
-    const std::shared_ptr<const MomentumBehindOpening> behind =
-        mesh.getKept<LastUsed<std::shared_ptr<const OpeningFaces>, std::shared_ptr<const MomentumBehindOpening>, 16>>()
-            .get(faces, [&] {
-                return findBehindOpening(mesh, faces->places, MomentumBehindFaces::rows + 1, results,
-                                         [](const Geometry& all, const std::vector<Face>& places, IsClosed isClosed) {
-                                             return MomentumBehindFaces(all, places, isClosed);
-                                         });
-            });
+std::vector<double> PassedFaces::findPressures(const Variable& pressure, const Variable& density,
+                                               const std::vector<float>& densitiesOnFaces) const {
+    const auto& [numbers, places, areas] = *faces;
+    const FlowsBehind masses = findBehind(1, &density);
+    const std::shared_ptr<const CellsBehindOpening> behind = getCells(1);
     const std::vector<float> velocities = behind->list(velocity, type), densities = behind->list(density, type),
                              pressures = behind->list(pressure, type);
-    std::vector<MomentumBehindFaces::Fluid> fluids;
-    for (size_t i = 0; i < behind->cells.getElements().size(); ++i)
-        fluids.push_back({valueAt(velocities, i, 3), valueAt(densities, i, 1)[0], valueAt(pressures, i, 1)[0]});
-    return behind->cells.findPush(fluids);
+    std::vector<int> elements;
+    std::vector<Triplet> depths; // of a column as heavy as the cell
+    for (size_t i = 0; i < places.size(); ++i) {
+        elements.push_back(int(places[i].element));
+        depths.emplace_back(areas[i] * (mesh.getElementVolumes()[places[i].element] / areas[i].dot(areas[i])));
+    }
+    const std::optional<StaticPressure> weight = StaticPressure::find(pressure, results);
+    const std::vector<float> weights =
+        weight ? weight->findChanges(elements, depths) : std::vector<float>(elements.size());
+
+    const double reference = std::accumulate(pressures.begin(), pressures.end(), 0.) / double(pressures.size());
+    std::vector<TripletD> pushes(places.size());
+    for (size_t c = 0; c < 3; ++c) {
+        std::vector<TripletD> flows; // of the momentum along this axis
+        for (size_t i = 0; i < pressures.size(); ++i) {
+            const TripletD speed = valueAt(velocities, i, 3);
+            flows.push_back(speed * (speed[c] * double(densities[i])));
+            flows.back()[c] += double(pressures[i]) - reference;
+        }
+        for (size_t i = 0; i < places.size(); ++i)
+            pushes[i][c] = behind->cells.findFlow(i, flows, std::numeric_limits<double>::infinity()).through;
+    }
+    std::vector<double> onFaces;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const double area = areas[i].length(), leaves = masses[i].through / area;
+        onFaces.push_back(reference + pushes[i].dot(areas[i]) / (area * area) + double(weights[i]) -
+                          leaves * leaves / double(densitiesOnFaces[numbers[i]]));
+    }
+    return onFaces;
 }
 
 // How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
@@ -244,32 +301,10 @@ static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind
     return std::abs(more) > much * std::abs(change);
 }
 
-// An outlet at the end of a duct has walls beside it, but one in the wall of a vessel draws from beside itself. Where
-// a flow passes it, much comes in at one end and leaves at the other. From 0 to 1.
-static double findShareFromBeside(const FlowsBehind& behind) {
-    double drawn = 0, passing = 0, all = 0;
-    for (const auto& [through, sideways] : behind)
-        if (!std::isnan(through)) {
-            drawn -= sideways;
-            passing += std::abs(sideways);
-            all += std::abs(through);
-        }
-    const auto rate = [&](double flow, double little, double much) { return (flow / all - little) / (much - little); };
-    return all > 0 ? std::clamp(std::max(rate(std::abs(drawn), 0.01, 0.02), rate(passing, 0.06, 0.1)), 0., 1.) : 0;
-}
-
-// Whether the rows tell what leaves: from 0 to 1. Most solvers make the velocity in a last cell of what leaves it, so
-// it is ahead of its row, which then leads too far. The other sides of the cells show it: by them there is hardly more
-// than half of that change. Otherwise the rows are more exact, as velocities change within a cell beside an edge.
-static double findTrustInRows(double shareOfChange) {
-    constexpr double little = 0.6, much = 0.8;
-    return std::clamp((shareOfChange - little) / (much - little), 0., 1.);
-}
-
-// How much more leaves through each face than `byRows`. `inCells`: as the cells behind have it.
+// How much more leaves through each face than `byRows`: what comes into the cells behind. The velocity in these is made
+// of that or not, as the solver does it, and the rows lead on from there. `inCells`: as the cells have it.
 static std::vector<double> findMissingOutflow(const std::vector<double>& inCells, const std::vector<double>& byRows,
                                               const FlowsBehind& behind) {
-    const double fromBeside = findShareFromBeside(behind);
     double change = 0, told = 0;
     for (size_t i = 0; i < byRows.size(); ++i)
         if (const double byRow = byRows[i] - inCells[i], balanced = behind[i].through - inCells[i];
@@ -277,16 +312,13 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
             change += balanced * byRow;
             told += byRow * byRow;
         }
-    if (!(told > 0) || fromBeside == 0)
-        return {};
-    const double share = change / told, trust = findTrustInRows(share);
+    const double share = told > 0 ? std::clamp(change / told, 0., 1.) : 0;
     std::vector<double> missing;
     for (size_t i = 0; i < byRows.size(); ++i) {
         // Beside another opening the cells don't tell it: there as much changes as elsewhere.
-        const double leaves = std::isnan(behind[i].through)
-                                  ? std::lerp(inCells[i], byRows[i], std::clamp(share, 0., 1.))
-                                  : behind[i].through;
-        missing.push_back(std::isnan(byRows[i]) ? 0 : (leaves - byRows[i]) * (1 - trust) * fromBeside);
+        const double leaves =
+            std::isnan(behind[i].through) ? std::lerp(inCells[i], byRows[i], share) : behind[i].through;
+        missing.push_back(std::isnan(byRows[i]) ? 0 : leaves - byRows[i]);
     }
     return missing;
 }
@@ -295,9 +327,6 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
 static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, const Variable& density,
                                                    const ElementsBesideBoundary& boundary,
                                                    const std::vector<float>& behind, const std::vector<float>& values) {
-    const FlowsBehind cells = opening.findBehind(1, &density);
-    if (findShareFromBeside(cells) == 0)
-        return {};
     const auto& [numbers, places, areas] = *opening.faces;
     const std::vector<double> inCells = listDensities(&density, opening.type, places);
     const std::vector<float> onFaces = listValues(boundary, density, opening.type);
@@ -309,7 +338,7 @@ static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, c
         if (!more.empty())
             flows[i] += TripletD(more[numbers[i]]).dot(areas[i]);
     }
-    std::vector<double> missing = findMissingOutflow(ofCells, flows, cells);
+    std::vector<double> missing = findMissingOutflow(ofCells, flows, opening.findBehind(1, &density));
     for (size_t i = 0; i < missing.size(); ++i)
         if (missing[i] != 0)
             missing[i] /= double(onFaces[numbers[i]]);
@@ -323,7 +352,7 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
     double outwards = 0; // all of them
     for (const double flow : flows)
         outwards += std::isnan(flow) ? 0 : flow;
-    if (outwards == 0 || hasPhases(opening.results))
+    if (outwards == 0 || hasPhases(opening.results) || (outwards > 0 && !opening.areInWall()))
         return {};
     if (const Variable* density = findChangingDensity(domain, opening.results))
         return outwards > 0 ? findMissingOutflowOfGas(opening, *density, boundary, behind, values)
@@ -335,11 +364,15 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
     return missing.empty() || growsWithDepth(missing, cells, opening.findBehind(3)) ? std::vector<double>() : missing;
 }
 
-void balanceOpenings(const Variable& velocity, VarType type, const std::shared_ptr<const OpeningFaces>& openings,
-                     const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
-                     std::vector<float>& values) {
+void balanceOpenings(const Variable& velocity, VarType type, int faceSet,
+                     const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
+                     const std::vector<float>& behind, std::vector<float>& values) {
     const std::string& domain = velocity.getDomain();
-    const PassedFaces opening{velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain),
+    const PassedFaces opening{velocity,
+                              type,
+                              faceSet,
+                              openings,
+                              *DataStorage::instance()->getDomainGeometry(domain),
                               *OpenCases::getDI(domain, "")};
     const std::vector<double> missing = findMissing(opening, boundary, behind, values);
     const auto& [numbers, places, areas] = *openings;
@@ -348,76 +381,36 @@ void balanceOpenings(const Variable& velocity, VarType type, const std::shared_p
             values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
 }
 
-namespace {
-
-struct Mean {
-    double value, spread;
-};
-
-} // namespace
-
-static Mean findMean(const std::vector<double>& values, const std::vector<TripletD>& areas) {
-    double area = 0, sum = 0, squares = 0;
-    for (size_t i = 0; i < areas.size(); ++i) {
-        area += areas[i].length();
-        sum += areas[i].length() * values[i];
-    }
-    for (size_t i = 0; i < areas.size(); ++i)
-        squares += areas[i].length() * std::pow(values[i] - sum / area, 2);
-    return {sum / area, std::sqrt(squares / area)};
-}
-
-// Whether a solver held one pressure all over an outlet, from 0 to 1: then all cells behind it are as far from that.
-// Where it was given the speed, as at a fan, the pressure differs from place to place, most of all at the rim.
-static double findEvenness(const Mean& inCells, double onOpening) {
-    constexpr double even = 0.6, uneven = 1; // of the way there
-    return std::clamp((uneven - inCells.spread / std::abs(onOpening - inCells.value)) / (uneven - even), 0., 1.);
-}
-
-// How much lower the pressure is on the whole outlet than the rows tell. Not a number: the cells don't tell it.
-static double findExcessPressure(const PassedFaces& opening, const Variable& density, const Variable& pressure,
-                                 const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
-                                 const std::vector<float>& values) {
-    const auto& [numbers, places, areas] = *opening.faces;
-    const std::vector<double> flows = opening.listFlows(listValues(boundary, opening.velocity, opening.type));
-    const double fromBeside =
-        std::accumulate(flows.begin(), flows.end(), 0.) > 0 ? findShareFromBeside(opening.findBehind(1)) : 0;
-    if (fromBeside == 0)
-        return 0;
-    const std::vector<float> densities = listValues(boundary, density, opening.type);
-    const auto [push, weight] = opening.findPush(density, pressure);
-    const NumberedElements elements(opening.mesh);
-    std::vector<double> leaving, byRows, inCells, weights; // in the cells, the pressure but for that of the weight
-    for (size_t i = 0; i < numbers.size(); ++i) {
-        const auto& [element, side] = places[i];
-        leaving.push_back(std::pow(flows[i] / areas[i].length(), 2) * valueAt(densities, numbers[i], 1)[0]);
-        byRows.push_back(valueAt(values, numbers[i], 1)[0]);
-        inCells.push_back(valueAt(behind, numbers[i], 1)[0] -
-                          weight.dot(TripletD(opening.mesh.getElementCenters()[element])));
-        weights.push_back(weight.dot(FacePolygon(elements[element], side, opening.mesh.getVertices()).centreOfArea()));
-    }
-    const double momentum = findMean(leaving, areas).value, onOpening = push - momentum,
-                 excess = std::max(findMean(byRows, areas).value - onOpening, 0.);
-    // A flow can't lose more on its last way than it has when it leaves: beyond that it is a front.
-    const double isFlow = std::clamp(2 - excess / (momentum / 2), 0., 1.);
-    return excess * fromBeside * isFlow *
-           findEvenness(findMean(inCells, areas), onOpening - findMean(weights, areas).value);
-}
-
-void balancePressure(const Variable& pressure, VarType type, const std::shared_ptr<const OpeningFaces>& openings,
-                     const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
-                     std::vector<float>& values) {
+void balancePressure(const Variable& pressure, VarType type, int faceSet,
+                     const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
+                     const float* given, std::vector<float>& values) {
     const std::string& domain = pressure.getDomain();
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     const Variable* const velocity = findInFile("Velocity", domain, results);
     const Variable* const density = findInFile("Density", domain, results);
     if (!velocity || !density || hasPhases(results) || results.hasMovingVertices(domain))
         return;
-    const PassedFaces opening{*velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain), results};
-    const double excess = findExcessPressure(opening, *density, pressure, boundary, behind, values);
-    for (const uint32_t number : openings->numbers)
-        if (!std::isnan(excess))
-            values[number] -= float(excess);
+    const PassedFaces opening{*velocity, type, faceSet, openings, *DataStorage::instance()->getDomainGeometry(domain),
+                              results};
+    const std::vector<double> flows = opening.listFlows(listValues(boundary, *velocity, type));
+    if (!(std::accumulate(flows.begin(), flows.end(), 0.) > 0) || !opening.areInWall())
+        return;
+    const std::vector<float> densities = listValues(boundary, *density, type);
+    const std::vector<double> balanced = opening.findPressures(pressure, *density, densities);
+    const auto& [numbers, places, areas] = *openings;
+    double area = 0, now = 0, byMomentum = 0, dynamic = 0; // the pressures: times the area
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (const double own = areas[i].length(); !std::isnan(balanced[i])) {
+            area += own;
+            now += double(values[numbers[i]]) * own;
+            byMomentum += balanced[i] * own;
+            dynamic += double(densities[numbers[i]]) * flows[i] * flows[i] / own / 2;
+        }
+    const bool isGiven = given && std::abs(double(*given) * area - byMomentum) < dynamic;
+    const double more = (isGiven ? double(*given) * area : std::min(now, byMomentum)) - now; // it can only fall
+    for (const uint32_t number : numbers)
+        if (area > 0)
+            values[number] += float(more / area);
 }
 
 } // namespace yol

@@ -325,20 +325,37 @@ TEST_F(CellsInPlanes, HaveThePressureThatASolverHeldAtAnOutletInAWall) {
            {0.519, 0.517, 0.511, 0.501, 0.489, 0.470, 0.418, 0.294}}};
     const struct {
         const char* name;
-        double weight; // by which the pressure rises in each cell towards the outlet
-        double uneven; // how much more and less it is before the two halves of the outlet
+        double weight;              // by which the pressure rises in each cell towards the outlet
+        std::optional<double> told; // by the file
         double atOutlet;
-    } cases[] = {{"as it is", 0, 0, 0},
-                 {"above a drain", 0.3, 0, 0},
-                 {"before a fan, where the solver held a speed", 0, 0.4, 0.21}};
+    } cases[] = {{"as it is", 0, {}, 0.06},
+                 {"above a drain", 9.81, {}, 0.06},
+                 {"told", 0, 0, 0},
+                 {"told on another scale", 0, 1000, 0.06}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
         Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, 1}, .hasVelocity = true}.makeZones()[0];
         for (Node& part : zone.children) {
             if (part.label == "ZoneBC_t") {
-                Node& outlet = *std::ranges::find(part.children, "High X", &Node::name);
+                Node outlet = *std::ranges::find(part.children, "High X", &Node::name);
+                for (const int first : {1, 5}) {
+                    Node wall = outlet;
+                    wall.name = "Beside " + std::to_string(first);
+                    wall.data = "BCWall";
+                    wall.children[0].data = Ints{length + 1, first, 1, length + 1, first + 2, 2};
+                    part.children.push_back(wall);
+                }
+                outlet.name = "Outlet";
                 outlet.data = "BCOutflow";
                 outlet.children[0].data = Ints{length + 1, 3, 1, length + 1, 5, 2};
+                if (each.told)
+                    outlet.children.push_back(
+                        {"Given",
+                         "BCDataSet_t",
+                         "BCOutflow",
+                         {{"DirichletData", "BCData_t", {}, {array("Pressure", Reals{*each.told})}}}});
+                std::erase_if(part.children, [](const Node& one) { return one.name == "High X"; });
+                part.children.push_back(outlet);
             }
             if (part.label != "FlowSolution_t")
                 continue;
@@ -347,18 +364,45 @@ TEST_F(CellsInPlanes, HaveThePressureThatASolverHeldAtAnOutletInAWall) {
                 for (int x = 0; x < length; ++x) {
                     const bool isLower = y < height / 2;
                     const auto row = size_t(isLower ? y : height - 1 - y), column = size_t(x);
-                    const double more = x == length - 1 ? (isLower ? each.uneven : -each.uneven) : 0;
                     values[0].push_back(u[row][column]);
                     values[1].push_back(isLower ? v[row][column] : -v[row][column]);
-                    values[2].push_back(p[row][column] + more + each.weight * (x + 0.5 - length));
+                    values[2].push_back(p[row][column] + each.weight * (x + 0.5 - length));
                 }
             part.children = {location("CellCenter"),        array("Density", Reals(values[0].size(), 1)),
                              array("Pressure", values[2]),  array("VelocityX", values[0]),
                              array("VelocityY", values[1]), array("VelocityZ", Reals(values[0].size()))};
         }
         open({base("Base", 3, {zone})});
-        EXPECT_NEAR(evaluate("areaAve(Pressure)@High X"), each.atOutlet, 0.05);
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Outlet"), each.atOutlet, 0.02);
     }
+}
+
+// What leaves a vessel that empties through its whole end comes from its inside, not from beside. The halves of a cell
+// pass each other some of it.
+TEST_F(CellsInPlanes, HaveTheFlowOfTheEndOfADuctThatEmpties) {
+    constexpr int length = 6, height = 2, depth = 2;
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {length, height, depth},
+                            .pressure = [](double x, double, double) { return x; },
+                            .isUnstructured = true}
+                      .makeZones();
+    cutIntoPrisms(zones[0], prismsAlongZ);
+    for (Node& part : zones[0].children) {
+        if (part.label == "ZoneBC_t")
+            for (Node& condition : part.children)
+                condition.data = condition.name == "High X" ? "BCOutflow" : "BCWall";
+        if (part.label != "FlowSolution_t")
+            continue;
+        part.children.back().name = "VelocityX";
+        Reals& speeds = std::get<Reals>(part.children.back().data);
+        for (size_t i = 0; i < speeds.size(); ++i)
+            speeds[i] += (i % 2 == 0 ? 1 : -1) / 6.;
+        const size_t cells = speeds.size();
+        for (const auto& [name, value] : {std::pair("Density", 1), {"VelocityY", 0}, {"VelocityZ", 0}})
+            part.children.push_back(array(name, Reals(cells, value)));
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(evaluate("massFlow()@High X"), -length * height * depth, 0.05);
 }
 
 // A bubble, or a shock, runs through two blocks and out of the second one.
