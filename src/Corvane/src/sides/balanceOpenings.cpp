@@ -388,12 +388,15 @@ void balancePressure(const Variable& pressure, VarType type, int faceSet,
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     const Variable* const velocity = findInFile("Velocity", domain, results);
     const Variable* const density = findInFile("Density", domain, results);
-    if (!velocity || !density || hasPhases(results) || results.hasMovingVertices(domain))
+    if (!velocity || !density || hasPhases(results) || results.hasMovingVertices(domain) ||
+        !FrameMotion(results, domain, true).isAtRest())
         return;
     const PassedFaces opening{*velocity, type, faceSet, openings, *DataStorage::instance()->getDomainGeometry(domain),
                               results};
+    if (!opening.areInWall())
+        return;
     const std::vector<double> flows = opening.listFlows(listValues(boundary, *velocity, type));
-    if (!(std::accumulate(flows.begin(), flows.end(), 0.) > 0) || !opening.areInWall())
+    if (!(std::accumulate(flows.begin(), flows.end(), 0.) > 0))
         return;
     const std::vector<float> densities = listValues(boundary, *density, type);
     const std::vector<double> balanced = opening.findPressures(pressure, *density, densities);
