@@ -19,11 +19,13 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/listValues.h"
 
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <tuple>
 
 namespace yol {
 
@@ -101,8 +103,9 @@ static auto lookAround(const DomainGeometry& mesh, std::vector<Face> faces, bool
     return look(overJoints, overJoints ? overJoints->getMesh() : mesh, faces, isAmong);
 }
 
-static std::shared_ptr<const CellsBehindOpening>
-findCellsBehind(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth, TROVDIImp& results) {
+static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeometry& mesh,
+                                                                 const std::vector<Face>& faces, size_t depth,
+                                                                 const Revolution& shape, TROVDIImp& results) {
     // Further rows would need the walls of other meshes, and those that move are known by the number in their own.
     const bool isOverJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile());
     return lookAround(
@@ -110,7 +113,7 @@ findCellsBehind(const DomainGeometry& mesh, const std::vector<Face>& faces, size
         [&](const auto& meshes, size_t number) { return findClosed(meshes, number, results); },
         [&](const auto& overJoints, const Geometry& all, const std::vector<Face>& places, const auto& isClosed) {
             return std::make_shared<const CellsBehindOpening>(overJoints,
-                                                              CellsBehindFaces(all, places, depth, isClosed));
+                                                              CellsBehindFaces(all, places, depth, isClosed, shape));
         });
 }
 
@@ -125,11 +128,13 @@ struct PassedFaces {
     const std::shared_ptr<const OpeningFaces>& faces;
     const DomainGeometry& mesh;
     TROVDIImp& results;
+    const Revolution shape;
+    const std::vector<TripletD> areas = findAreas(); // outwards
 
     std::vector<double> listFlows(const std::vector<float>& velocities) const { // outwards
         std::vector<double> flows;
         for (size_t i = 0; i < faces->places.size(); ++i)
-            flows.push_back(valueAt(velocities, faces->numbers[i], 3).dot(faces->areas[i]));
+            flows.push_back(valueAt(velocities, faces->numbers[i], 3).dot(areas[i]));
         return flows;
     }
     // As so many cells behind each face tell: the volume, or the mass if there is a density.
@@ -142,6 +147,15 @@ struct PassedFaces {
 
   private:
     std::shared_ptr<const CellsBehindOpening> getCells(size_t depth) const;
+    std::vector<TripletD> findAreas() const {
+        std::vector<TripletD> found = faces->areas;
+        const NumberedElements elements(mesh);
+        for (size_t i = 0; i < found.size() && !shape.isPlane(); ++i) {
+            const auto& [element, side] = faces->places[i];
+            found[i] *= shape.sizeAt(FacePolygon(elements[element], side, mesh.getVertices()).centreOfArea());
+        }
+        return found;
+    }
     void subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
                               FlowsBehind& flows) const;
 };
@@ -174,9 +188,9 @@ static std::vector<double> listDensities(const Variable* density, VarType type, 
 }
 
 std::shared_ptr<const CellsBehindOpening> PassedFaces::getCells(size_t depth) const {
-    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
+    using Key = std::tuple<std::shared_ptr<const OpeningFaces>, size_t, int>;
     return mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
-        {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+        {faces, depth, shape.outwards}, [&] { return findCellsBehind(mesh, faces->places, depth, shape, results); });
 }
 
 // As far as the opening belongs to this mesh.
@@ -227,7 +241,7 @@ FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const
 
 std::vector<double> PassedFaces::findPressures(const Variable& pressure, const Variable& density,
                                                const std::vector<float>& densitiesOnFaces) const {
-    const auto& [numbers, places, areas] = *faces;
+    const auto& [numbers, places, inMesh] = *faces;
     const FlowsBehind masses = findBehind(1, &density);
     const std::shared_ptr<const CellsBehindOpening> behind = getCells(1);
     const std::vector<float> velocities = behind->list(velocity, type), densities = behind->list(density, type),
@@ -236,7 +250,7 @@ std::vector<double> PassedFaces::findPressures(const Variable& pressure, const V
     std::vector<Triplet> depths; // of a column as heavy as the cell
     for (size_t i = 0; i < places.size(); ++i) {
         elements.push_back(int(places[i].element));
-        depths.emplace_back(areas[i] * (mesh.getElementVolumes()[places[i].element] / areas[i].dot(areas[i])));
+        depths.emplace_back(inMesh[i] * (mesh.getElementVolumes()[places[i].element] / inMesh[i].dot(inMesh[i])));
     }
     const std::optional<StaticPressure> weight = StaticPressure::find(pressure, results);
     const std::vector<float> weights =
@@ -327,7 +341,7 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
 static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, const Variable& density,
                                                    const ElementsBesideBoundary& boundary,
                                                    const std::vector<float>& behind, const std::vector<float>& values) {
-    const auto& [numbers, places, areas] = *opening.faces;
+    const auto& [numbers, places, _] = *opening.faces;
     const std::vector<double> inCells = listDensities(&density, opening.type, places);
     const std::vector<float> onFaces = listValues(boundary, density, opening.type);
     const TripletYOLVector more = boundary.compareFlow(density, opening.velocity, nullptr);
@@ -336,7 +350,7 @@ static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, c
         ofCells[i] *= inCells[i];
         flows[i] *= valueAt(onFaces, numbers[i], 1)[0];
         if (!more.empty())
-            flows[i] += TripletD(more[numbers[i]]).dot(areas[i]);
+            flows[i] += TripletD(more[numbers[i]]).dot(opening.areas[i]);
     }
     std::vector<double> missing = findMissingOutflow(ofCells, flows, opening.findBehind(1, &density));
     for (size_t i = 0; i < missing.size(); ++i)
@@ -364,21 +378,29 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
     return missing.empty() || growsWithDepth(missing, cells, opening.findBehind(3)) ? std::vector<double>() : missing;
 }
 
+static PassedFaces findPassed(const Variable& velocity, VarType type, int faceSet,
+                              const std::shared_ptr<const OpeningFaces>& openings) {
+    const std::string& domain = velocity.getDomain();
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    return {velocity,
+            type,
+            faceSet,
+            openings,
+            mesh,
+            results,
+            Revolution::find(velocity, findChangingDensity(domain, results), mesh)};
+}
+
 void balanceOpenings(const Variable& velocity, VarType type, int faceSet,
                      const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
                      const std::vector<float>& behind, std::vector<float>& values) {
-    const std::string& domain = velocity.getDomain();
-    const PassedFaces opening{velocity,
-                              type,
-                              faceSet,
-                              openings,
-                              *DataStorage::instance()->getDomainGeometry(domain),
-                              *OpenCases::getDI(domain, "")};
+    const PassedFaces opening = findPassed(velocity, type, faceSet, openings);
     const std::vector<double> missing = findMissing(opening, boundary, behind, values);
-    const auto& [numbers, places, areas] = *openings;
     for (size_t i = 0; i < missing.size(); ++i)
-        for (size_t c = 0; c < 3; ++c)
-            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
+        if (const TripletD& area = opening.areas[i]; area.dot(area) > 0) // not on an axis
+            for (size_t c = 0; c < 3; ++c)
+                values[3 * openings->numbers[i] + c] += float(area[c] * missing[i] / area.dot(area));
 }
 
 void balancePressure(const Variable& pressure, VarType type, int faceSet,
@@ -391,8 +413,7 @@ void balancePressure(const Variable& pressure, VarType type, int faceSet,
     if (!velocity || !density || hasPhases(results) || results.hasMovingVertices(domain) ||
         !FrameMotion(results, domain, true).isAtRest())
         return;
-    const PassedFaces opening{*velocity, type, faceSet, openings, *DataStorage::instance()->getDomainGeometry(domain),
-                              results};
+    const PassedFaces opening = findPassed(*velocity, type, faceSet, openings);
     if (!opening.areInWall())
         return;
     const std::vector<double> flows = opening.listFlows(listValues(boundary, *velocity, type));
@@ -400,10 +421,10 @@ void balancePressure(const Variable& pressure, VarType type, int faceSet,
         return;
     const std::vector<float> densities = listValues(boundary, *density, type);
     const std::vector<double> balanced = opening.findPressures(pressure, *density, densities);
-    const auto& [numbers, places, areas] = *openings;
+    const std::vector<uint32_t>& numbers = openings->numbers;
     double area = 0, now = 0, byMomentum = 0, dynamic = 0; // the pressures: times the area
     for (size_t i = 0; i < numbers.size(); ++i)
-        if (const double own = areas[i].length(); !std::isnan(balanced[i])) {
+        if (const double own = opening.areas[i].length(); !std::isnan(balanced[i])) {
             area += own;
             now += double(values[numbers[i]]) * own;
             byMomentum += balanced[i] * own;
