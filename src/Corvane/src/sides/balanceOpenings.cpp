@@ -60,11 +60,11 @@ static std::set<int> findClosed(const std::vector<const DomainGeometry*>& meshes
     return closed;
 }
 
-// With the elements around those that have the faces.
+// With the elements around those that have the faces. What flows goes on there, also where a velocity jumps.
 static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vector<const DomainGeometry*>& meshes,
                                                                 size_t own, const std::vector<Face>& faces,
                                                                 TROVDIImp& results) {
-    const auto shared = SharedNodes::find(meshes, results, "Velocity", SharedNodes::Common::slopes);
+    const auto shared = SharedNodes::find(meshes, results, "", SharedNodes::Common::flow);
     std::vector<int> elements;
     for (const Face& face : faces)
         elements.push_back(int(face.element));

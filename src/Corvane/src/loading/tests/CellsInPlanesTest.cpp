@@ -333,49 +333,52 @@ TEST_F(CellsInPlanes, HaveThePressureThatASolverHeldAtAnOutletInAWall) {
                  {"above a drain", 9.81, {}, 0.06},
                  {"told", 0, 0, 0},
                  {"told on another scale", 0, 1000, 0.06}};
-    for (const auto& each : cases) {
-        SCOPED_TRACE(each.name);
-        Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {length, height, 1}, .hasVelocity = true}.makeZones()[0];
-        for (Node& part : zone.children) {
-            if (part.label == "ZoneBC_t") {
-                Node outlet = *std::ranges::find(part.children, "High X", &Node::name);
-                for (const int first : {1, 5}) {
-                    Node wall = outlet;
-                    wall.name = "Beside " + std::to_string(first);
-                    wall.data = "BCWall";
-                    wall.children[0].data = Ints{length + 1, first, 1, length + 1, first + 2, 2};
-                    part.children.push_back(wall);
+    for (const auto& each : cases)
+        for (const int blocks : {1, 2}) { // that meet in the middle of the outlet
+            SCOPED_TRACE(testing::Message() << each.name << ", in blocks: " << blocks);
+            const int high = height / blocks;
+            Nodes zones =
+                BlockGrid{.blocks = {1, blocks, 1}, .cells = {length, high, 1}, .hasVelocity = true}.makeZones();
+            for (int block = 0; block < blocks; ++block)
+                for (Node& part : zones[size_t(block)].children) {
+                    if (part.label == "ZoneBC_t") {
+                        const Node end = *std::ranges::find(part.children, "High X", &Node::name);
+                        std::erase_if(part.children, [](const Node& one) { return one.name == "High X"; });
+                        for (const int first : {0, 2, 4}) {
+                            const int from = std::max(first - block * high, 0),
+                                      to = std::min(first + 2 - block * high, high);
+                            if (from >= to)
+                                continue;
+                            Node& some = part.children.emplace_back(end);
+                            some.name = first == 2 ? "Outlet" : "Beside " + std::to_string(first);
+                            some.data = first == 2 ? "BCOutflow" : "BCWall";
+                            some.children[0].data = Ints{length + 1, from + 1, 1, length + 1, to + 1, 2};
+                            if (first == 2 && each.told)
+                                some.children.push_back(
+                                    {"Given",
+                                     "BCDataSet_t",
+                                     "BCOutflow",
+                                     {{"DirichletData", "BCData_t", {}, {array("Pressure", Reals{*each.told})}}}});
+                        }
+                    }
+                    if (part.label != "FlowSolution_t")
+                        continue;
+                    Reals values[3];
+                    for (int y = block * high; y < (block + 1) * high; ++y)
+                        for (int x = 0; x < length; ++x) {
+                            const bool isLower = y < height / 2;
+                            const auto row = size_t(isLower ? y : height - 1 - y), column = size_t(x);
+                            values[0].push_back(u[row][column]);
+                            values[1].push_back(isLower ? v[row][column] : -v[row][column]);
+                            values[2].push_back(p[row][column] + each.weight * (x + 0.5 - length));
+                        }
+                    part.children = {location("CellCenter"),        array("Density", Reals(values[0].size(), 1)),
+                                     array("Pressure", values[2]),  array("VelocityX", values[0]),
+                                     array("VelocityY", values[1]), array("VelocityZ", Reals(values[0].size()))};
                 }
-                outlet.name = "Outlet";
-                outlet.data = "BCOutflow";
-                outlet.children[0].data = Ints{length + 1, 3, 1, length + 1, 5, 2};
-                if (each.told)
-                    outlet.children.push_back(
-                        {"Given",
-                         "BCDataSet_t",
-                         "BCOutflow",
-                         {{"DirichletData", "BCData_t", {}, {array("Pressure", Reals{*each.told})}}}});
-                std::erase_if(part.children, [](const Node& one) { return one.name == "High X"; });
-                part.children.push_back(outlet);
-            }
-            if (part.label != "FlowSolution_t")
-                continue;
-            Reals values[3];
-            for (int y = 0; y < height; ++y)
-                for (int x = 0; x < length; ++x) {
-                    const bool isLower = y < height / 2;
-                    const auto row = size_t(isLower ? y : height - 1 - y), column = size_t(x);
-                    values[0].push_back(u[row][column]);
-                    values[1].push_back(isLower ? v[row][column] : -v[row][column]);
-                    values[2].push_back(p[row][column] + each.weight * (x + 0.5 - length));
-                }
-            part.children = {location("CellCenter"),        array("Density", Reals(values[0].size(), 1)),
-                             array("Pressure", values[2]),  array("VelocityX", values[0]),
-                             array("VelocityY", values[1]), array("VelocityZ", Reals(values[0].size()))};
+            open({base("Base", 3, zones)});
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Outlet"), each.atOutlet, 0.02);
         }
-        open({base("Base", 3, {zone})});
-        EXPECT_NEAR(evaluate("areaAve(Pressure)@Outlet"), each.atOutlet, 0.02);
-    }
 }
 
 // What leaves a vessel that empties through its whole end comes from its inside, not from beside. The halves of a cell
