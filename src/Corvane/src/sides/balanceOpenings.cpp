@@ -204,9 +204,7 @@ static bool touchesWallAround(const DomainGeometry& mesh, int faceSet, TROVDIImp
         });
         return lookAround(
             mesh, faces, true, results,
-            [&](const auto& meshes, size_t number) {
-                return findPassedFaceSets(*meshes[number], findAllFaceSets(*meshes[number]), results);
-            },
+            [&](const auto& meshes, size_t number) { return findToldOpenings(*meshes[number], results); },
             [&](const auto&, const Geometry& all, const std::vector<Face>& places, const auto& isPassed) {
                 return lieInWall(all, places, isPassed);
             });
