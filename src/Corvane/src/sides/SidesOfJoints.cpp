@@ -159,6 +159,27 @@ std::vector<std::pair<uint32_t, uint32_t>> SidesOfJoints::listTouching() const {
     return {touching.begin(), touching.end()};
 }
 
+bool SidesOfJoints::touchHardly(uint32_t mesh, uint32_t otherMesh) {
+    constexpr size_t few = 10; // one in so many
+    if (facesBetweenSolids_.empty()) {
+        std::vector<char> areSolids;
+        for (const DomainGeometry* each : meshes_)
+            areSolids.push_back(results_.mayBeSolid(each->getName()));
+        facesBetweenSolids_.resize(meshes_.size());
+        for (uint32_t i = 0; i < meshes_.size(); ++i)
+            for (const Contact& contact : faces_->getContacts(i))
+                if (areSolids[i] && areSolids[contact.otherMesh])
+                    ++facesBetweenSolids_[i][contact.otherMesh];
+    }
+    const auto isFew = [&](uint32_t one, uint32_t other) {
+        size_t all = 0;
+        for (const auto& [each, count] : facesBetweenSolids_[one])
+            all += count;
+        return few * facesBetweenSolids_[one][other] < all;
+    };
+    return isFew(mesh, otherMesh) && isFew(otherMesh, mesh);
+}
+
 SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t mesh) {
     const auto [values, isNew] = values_.try_emplace({variable, mesh});
     if (isNew) {
@@ -315,15 +336,26 @@ std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& 
     return slopes;
 }
 
+// Another material turns all slopes by one factor, and a heater by as much everywhere. Where a solver has cut one body
+// along the sides of its cells, the elements behind a corner of that cut tell other slopes than those beside it, up and
+// down along the joint: only what a straight line through all turns tells counts.
 static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
     constexpr double considerable = 0.15;
-    double turn = 0, size = 0, bends = 0; // squares
+    double size = 0, bends = 0; // squares
+    double passing = 0, turn = 0, squares = 0, products = 0;
     for (const SidesOfJoints::Slopes& slopes : all) {
-        turn += (slopes.own + slopes.other) * (slopes.own + slopes.other);
+        const double through = slopes.own - slopes.other, own = slopes.own + slopes.other;
         size += slopes.own * slopes.own + slopes.other * slopes.other;
         bends += slopes.bends;
+        passing += through;
+        turn += own;
+        squares += through * through;
+        products += through * own;
     }
-    return turn > std::max(considerable * considerable * size, bends);
+    const auto count = double(all.size());
+    const double spread = squares - passing * passing / count, common = products - passing * turn / count,
+                 told = turn * turn / count + (spread > 0 ? common * common / spread : 0);
+    return told > std::max(considerable * considerable * size, bends);
 }
 
 bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

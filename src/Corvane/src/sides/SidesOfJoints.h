@@ -28,6 +28,9 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether two solids touch in a small part of the faces that each of them has in common with others, as zones do
+    // that a solver has cut out of one body: there they tell next to nothing of what lies between them.
+    bool touchHardly(uint32_t mesh, uint32_t otherMesh);
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {
         double area, own, other;
@@ -96,6 +99,7 @@ class SidesOfJoints {
     std::map<std::pair<std::string, uint32_t>, Values> values_;
     std::map<std::tuple<std::string, uint32_t, uint32_t>, std::vector<Sample>> atJoints_;
     std::optional<std::vector<std::string>> fractions_;
+    std::vector<std::map<uint32_t, size_t>> facesBetweenSolids_; // of each mesh, by the other one; once they are needed
 };
 
 } // namespace yol

@@ -116,7 +116,7 @@ struct Compared {
     Pairs others;
     Pairs solids;                       // of one family, though not of one material
     Pairs pieces;                       // the others of one family, or of none
-    Pairs untold;                       // others of none that are alike, but too thin to tell more
+    Pairs untold;                       // others that are alike, but too thin to tell more, or hardly touch
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -139,22 +139,31 @@ void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& side
             return results.hasVariable(each, one->first) != results.hasVariable(each, other->first);
         };
         // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
-        const std::optional<bool> turns = sides.turns(temperature, a, b);
+        const bool touchHardly = sides.touchHardly(a, b);
+        const std::optional<bool> turns = touchHardly ? std::nullopt : sides.turns(temperature, a, b);
         const bool areAlike = std::ranges::none_of(conductivities, jumps) && turns != true;
         if (!one->second.empty())
-            add(a, b, areAlike ? compared.pieces : compared.solids);
+            add(a, b, !areAlike ? compared.solids : touchHardly ? compared.untold : compared.pieces);
         else if (areAlike && std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
             add(a, b, turns ? compared.pieces : compared.untold);
     }
 }
 
-// Zones that are too thin to tell it belong to one body if others join them.
+// Zones that are too thin to tell it, or hardly touch, belong to one body if others join them. A thin one that several
+// pieces of a body touch is a piece, too.
 Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
     std::vector<uint32_t> bodies(meshCount);
     std::iota(bodies.begin(), bodies.end(), 0);
-    for (const auto& [a, b] : pieces)
+    std::vector<char> areInBodies(meshCount);
+    for (const auto& [a, b] : pieces) {
+        areInBodies[a] = areInBodies[b] = true;
         if (const auto [first, last] = std::minmax({bodies[a], bodies[b]}); first != last)
             std::ranges::replace(bodies, last, first);
+    }
+    std::map<std::pair<uint32_t, uint32_t>, int> touched; // by thin zones and bodies: how many pieces
+    for (const auto& [a, b] : untold)
+        if (!areInBodies[a] && areInBodies[b] && ++touched[{a, bodies[b]}] == 2)
+            bodies[a] = bodies[b];
     Pairs within;
     std::ranges::copy_if(untold, std::back_inserter(within),
                          [&](const auto& pair) { return bodies[pair.first] == bodies[pair.second]; });
@@ -291,8 +300,8 @@ Pairs findParts(const std::string& variable, Compared& compared, const Meshes& m
         const auto [known, isNew] = compared.parts.try_emplace(name);
         if (isNew) {
             SidesOfJoints sides(meshes, results);
-            for (const auto& [a, b] : compared.pieces)
-                if (a > b && sides.isHeldUp(name, a, b))
+            for (const auto& [a, b] : unite(compared.pieces, compared.untold))
+                if (a > b && !sides.touchHardly(a, b) && sides.isHeldUp(name, a, b))
                     add(a, b, known->second);
         }
         found = unite(std::move(found), known->second);
@@ -329,8 +338,13 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
     if (findKind(source, results) == Kind::temperature) {
-        std::ranges::set_difference(unite(compared->pieces, {}), unlike.solids, std::back_inserter(unlike.pieces));
-        unlike.pieces = addWithinBodies(std::move(unlike.pieces), compared->untold, meshes.size());
+        const auto keepThoseNotHeldUp = [&](const Pairs& pairs) {
+            Pairs kept;
+            std::ranges::set_difference(unite(pairs, {}), unlike.solids, std::back_inserter(kept));
+            return kept;
+        };
+        unlike.pieces =
+            addWithinBodies(keepThoseNotHeldUp(compared->pieces), keepThoseNotHeldUp(compared->untold), meshes.size());
     }
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);

@@ -54,13 +54,24 @@ TROVDI* OpenCases::getDI() {
     return data->isInitialized("") ? data : nullptr;
 }
 
+static std::pair<const TROVDIImp*, TROVDIImp*> replaced; // results, and those in their place
+
+OpenCases::Replaced::Replaced(const TROVDIImp& results, TROVDIImp& others) {
+    replaced = {&results, &others};
+}
+
+OpenCases::Replaced::~Replaced() {
+    replaced = {};
+}
+
 TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseName) {
     const TROVDI* data = getDI();
     if (!data)
         return nullptr;
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
-    return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+    TROVDIImp* const results = name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+    return results && results == replaced.first ? replaced.second : results;
 }
 
 TROVDIImp* OpenCases::getShownResults(const std::string& domain) {

@@ -10,6 +10,7 @@
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"
 #include "Corvane/src/gradients/GradientsOfHeat.h"
+#include "Corvane/src/gradients/GradientsOfPieces.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
@@ -286,7 +287,7 @@ void takeShownOffWalls(const GradientTask& task, std::vector<TripletYOLVector>& 
 
 // The gradients of a variable in those domains that need them and have it. What passes a wall follows from the wall's
 // own values, on both sides of a joint.
-Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+Gradients calculateInMeshes(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
     GradientTask task(name, meshes, isNeeded, results, VarType::Hybrid);
     if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
@@ -306,6 +307,22 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         correctAtWalls(task, all);
     }
     return all;
+}
+
+// Pieces of one body get those of the whole.
+Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, name);
+    if (!bodies)
+        return calculateInMeshes(name, meshes, isNeeded, results);
+    const std::vector<WholeBodies::Part>& parts = bodies->getParts();
+    WholeBodies::Shown shown(bodies, results);
+    std::vector<bool> isAnyNeeded(shown.getMeshes().size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (isNeeded[i])
+            isAnyNeeded[parts[i].whole] = true;
+    return divideAmongPieces(name, meshes, isNeeded, parts,
+                             calculateInMeshes(name, shown.getMeshes(), isAnyNeeded, shown.getResults()));
 }
 
 bool hasAny(const TripletYOLVector& gradients) {

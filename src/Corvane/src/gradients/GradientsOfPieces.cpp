@@ -1,0 +1,39 @@
+#include "Corvane/src/gradients/GradientsOfPieces.h"
+
+#include "Corvane/src/sides/OuterFaces.h"
+
+namespace yol {
+
+Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                            const std::vector<bool>& isNeeded, const std::vector<WholeBodies::Part>& parts,
+                            Gradients ofBodies) {
+    Gradients divided{std::vector<TripletYOLVector>(meshes.size())};
+    divided.corrected.resize(ofBodies.corrected.empty() ? 0 : meshes.size());
+    divided.inCells.resize(ofBodies.inCells.empty() ? 0 : meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const auto& [whole, body, piece] = parts[i];
+        TripletYOLVector& atVertices = ofBodies.atVertices[whole];
+        if (!isNeeded[i] || atVertices.empty())
+            continue;
+        if (!body) {
+            divided.atVertices[i] = std::move(atVertices);
+            if (!divided.corrected.empty())
+                divided.corrected[i] = std::move(ofBodies.corrected[whole]);
+            if (!divided.inCells.empty())
+                divided.inCells[i] = std::move(ofBodies.inCells[whole]);
+            continue;
+        }
+        divided.atVertices[i] = body->takeAtNodes(*piece, atVertices);
+        if (!divided.corrected.empty() && !ofBodies.corrected[whole].onFaces.empty())
+            divided.corrected[i].onFaces = body->takeOnFaces(*piece, ofBodies.corrected[whole].onFaces,
+                                                             OuterFaces::findMeans(*meshes[i], divided.atVertices[i]));
+        if (!divided.inCells.empty())
+            divided.inCells[i] = body->takeInElements(*piece, ofBodies.inCells[whole]);
+        meshes[i]->getKept<GuessedHeatByVariable>()[variable] =
+            body->takeOnFaces(*piece, body->getMesh().getKept<GuessedHeatByVariable>()[variable],
+                              std::vector<GuessedHeat>(OuterFaces::of(*meshes[i]).size()));
+    }
+    return divided;
+}
+
+} // namespace yol

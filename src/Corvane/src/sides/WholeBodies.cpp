@@ -1,0 +1,127 @@
+#include "Corvane/src/sides/WholeBodies.h"
+
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/UnlikeFlows.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/DIJoints.h"
+
+#include <numeric>
+
+namespace yol {
+
+namespace {
+
+using Meshes = std::vector<const DomainGeometry*>;
+
+// The bodies that pieces make up, each by the positions of its meshes.
+class Bodies {
+  public:
+    explicit Bodies(size_t count) : bodyOf_(count) { std::iota(bodyOf_.begin(), bodyOf_.end(), 0); }
+    void join(uint32_t a, uint32_t b) {
+        const auto [first, last] = std::minmax({find(a), find(b)});
+        bodyOf_[last] = first;
+    }
+    void leaveOut(uint32_t mesh) { leftOut_.push_back(mesh); }
+    std::vector<std::vector<uint32_t>> list() {
+        std::vector<std::vector<uint32_t>> all(bodyOf_.size());
+        for (uint32_t i = 0; i < bodyOf_.size(); ++i)
+            all[find(i)].push_back(i);
+        for (const uint32_t mesh : leftOut_)
+            all[find(mesh)].clear();
+        std::erase_if(all, [](const std::vector<uint32_t>& pieces) { return pieces.size() < 2; });
+        return all;
+    }
+    uint32_t find(uint32_t mesh) {
+        while (bodyOf_[mesh] != mesh)
+            mesh = bodyOf_[mesh] = bodyOf_[bodyOf_[mesh]];
+        return mesh;
+    }
+
+  private:
+    std::vector<uint32_t> bodyOf_, leftOut_;
+};
+
+// Not those that touch themselves, have hanging nodes or plates without thickness, and not where anything holds up the
+// heat between two pieces, though others may lead it around that. Joints that the file lists have names, under which
+// the user asks what passes them: in the whole they are no more.
+std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
+                                              const SharedNodes& shared, const TROVDIImp& results) {
+    Bodies bodies(meshes.size());
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    for (const auto& [a, b] : unlike.pieces)
+        if (frames[a] == frames[b])
+            bodies.join(a, b);
+    const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
+        if (bodies.find(a) == bodies.find(b))
+            bodies.leaveOut(a);
+    };
+    for (const auto& [a, b] : unlike.solids)
+        leaveOutIfWithin(a, b);
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    for (const trovdi::DIJoints::Side& side : results.getJoints().sides)
+        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
+            leaveOutIfWithin(numbers[side.domain], numbers[side.otherDomain]);
+    for (const HangingNode& node : shared.getHanging())
+        bodies.leaveOut(node.place.mesh);
+    for (size_t group = 0; group < shared.size(); ++group)
+        for (size_t i = 1; i < shared[group].size(); ++i)
+            if (shared[group][i].mesh == shared[group][i - 1].mesh)
+                bodies.leaveOut(shared[group][i].mesh);
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        if (std::ranges::any_of(meshes[i]->getDIFaceSetVec(),
+                                [](const trovdi::DIFaceSet& set) { return set.kind != 0 || set.hasSheets; }))
+            bodies.leaveOut(i);
+    return bodies.list();
+}
+
+} // namespace
+
+std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
+                                               const std::string& variable) {
+    if (meshes.size() < 2 || !isCgns(results))
+        return nullptr;
+    const Meshes all(meshes.begin(), meshes.end());
+    const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
+    if (unlike.pieces.empty())
+        return nullptr;
+    const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
+    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, std::shared_ptr<WholeBodies>>>(meshes);
+    const std::shared_ptr<WholeBodies> found = known.get(shared, [&] {
+        auto made = std::make_shared<WholeBodies>();
+        made->parts_.resize(meshes.size());
+        for (const std::vector<uint32_t>& pieces : findBodies(all, unlike, *shared, results)) {
+            const WholeBody& body = *made->bodies_.emplace_back(std::make_unique<WholeBody>(all, pieces, *shared));
+            for (size_t i = 0; i < pieces.size(); ++i)
+                made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};
+        }
+        std::map<const WholeBody*, size_t> places;
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            Part& part = made->parts_[i];
+            const auto [place, isNew] = places.try_emplace(part.body, made->shown_.size());
+            part.whole = part.body ? place->second : made->shown_.size();
+            if (isNew || !part.body)
+                made->shown_.push_back(part.body ? part.body->mesh_ : meshes[i]);
+        }
+        return made;
+    });
+    return found->bodies_.empty() ? nullptr : found;
+}
+
+WholeBodies::Shown::Shown(std::shared_ptr<WholeBodies> bodies, TROVDIImp& results)
+    : bodies_(std::move(bodies)), results_(results, bodies_->bodies_), replaced_(results, results_) {
+    for (const std::unique_ptr<WholeBody>& body : bodies_->bodies_)
+        others_[body->getDomain()].mesh = std::move(body->stored_);
+    DataStorage::instance()->exchange(others_);
+}
+
+WholeBodies::Shown::~Shown() {
+    DataStorage::instance()->exchange(others_);
+    for (const std::unique_ptr<WholeBody>& body : bodies_->bodies_)
+        body->stored_ = std::move(others_[body->getDomain()].mesh);
+}
+
+} // namespace yol
