@@ -44,8 +44,8 @@ class Bodies {
 };
 
 // Not those that touch themselves, have hanging nodes or plates without thickness, and not where anything holds up the
-// heat between two pieces, though others may lead it around that. Joints that the file lists have names, under which
-// the user asks what passes them: in the whole they are no more.
+// heat between two pieces, though others may lead it around that. Where the file lists joints, these may part blocks
+// that somebody has made, of which one makes heat: each tells that better than the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
                                               const SharedNodes& shared, const TROVDIImp& results) {
     Bodies bodies(meshes.size());

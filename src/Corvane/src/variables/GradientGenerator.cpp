@@ -309,20 +309,24 @@ Gradients calculateInMeshes(const std::string& name, const std::vector<DomainGeo
     return all;
 }
 
+// Those of whole bodies, and of what else there is.
+Gradients calculateInBodies(const std::string& name, const std::vector<bool>& isNeeded, TROVDIImp& results,
+                            const std::shared_ptr<WholeBodies>& bodies) {
+    WholeBodies::Shown shown(bodies, results);
+    std::vector<bool> isAnyNeeded(shown.getMeshes().size());
+    for (size_t i = 0; i < isNeeded.size(); ++i)
+        if (isNeeded[i])
+            isAnyNeeded[bodies->getParts()[i].whole] = true;
+    return calculateInMeshes(name, shown.getMeshes(), isAnyNeeded, shown.getResults());
+}
+
 // Pieces of one body get those of the whole.
 Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
     const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, name);
-    if (!bodies)
-        return calculateInMeshes(name, meshes, isNeeded, results);
-    const std::vector<WholeBodies::Part>& parts = bodies->getParts();
-    WholeBodies::Shown shown(bodies, results);
-    std::vector<bool> isAnyNeeded(shown.getMeshes().size());
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (isNeeded[i])
-            isAnyNeeded[parts[i].whole] = true;
-    return divideAmongPieces(name, meshes, isNeeded, parts,
-                             calculateInMeshes(name, shown.getMeshes(), isAnyNeeded, shown.getResults()));
+    return bodies ? divideAmongPieces(name, meshes, isNeeded, bodies->getParts(),
+                                      calculateInBodies(name, isNeeded, results, bodies))
+                  : calculateInMeshes(name, meshes, isNeeded, results);
 }
 
 bool hasAny(const TripletYOLVector& gradients) {
