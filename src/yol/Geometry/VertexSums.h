@@ -49,6 +49,19 @@ class VertexSums {
     VertexNotes<Sum>* notes_ = nullptr;
 };
 
+// The elements that touch some vertices of a mesh.
+class MarkedElements {
+  public:
+    explicit MarkedElements(std::span<const char> marks = {}) : marks_(marks) {} // one for each vertex; empty: all
+    bool has(std::span<const int> vertices) const {
+        return marks_.empty() ||
+               std::ranges::any_of(vertices, [&](int vertex) { return marks_[static_cast<size_t>(vertex)] != 0; });
+    }
+
+  private:
+    std::span<const char> marks_;
+};
+
 // Which elements touch each of a few ranges of vertices. Elements at the border of two ranges belong to both; with the
 // vertices of a mesh in any order that solvers use, they are few.
 class ElementsOfRanges {
@@ -58,7 +71,7 @@ class ElementsOfRanges {
         uint32_t set, begin, end;
     };
 
-    ElementsOfRanges(const std::vector<const ShapeSet*>& sets, size_t vertexCount)
+    ElementsOfRanges(const std::vector<const ShapeSet*>& sets, size_t vertexCount, const MarkedElements& wanted)
         : shift_(std::bit_width(vertexCount / maxRanges)) {
         for (uint32_t s = 0; s < sets.size(); ++s) {
             const size_t first = blocks_.size();
@@ -66,7 +79,8 @@ class ElementsOfRanges {
             stoppableFor(sets[s]->size(), grain, [&](size_t begin, size_t end) {
                 Block& block = blocks_[first + begin / grain];
                 for (size_t i = begin; i < end; ++i)
-                    add(block, s, static_cast<uint32_t>(i), sets[s]->getVertices(i));
+                    if (const std::span<const int> vertices = sets[s]->getVertices(i); wanted.has(vertices))
+                        add(block, s, static_cast<uint32_t>(i), vertices);
             });
         }
     }
@@ -113,7 +127,8 @@ inline bool isInNoOrder(const std::vector<const ShapeSet*>& sets, size_t vertexC
 
 // sumAtVertices for such a mesh: each element comes once, and what it adds is sorted by ranges of vertices before.
 template <class Sum, class F>
-void sumWithoutOrder(const std::vector<const ShapeSet*>& sets, SharedArray<Sum>& whole, F add) {
+void sumWithoutOrder(const std::vector<const ShapeSet*>& sets, SharedArray<Sum>& whole, F add,
+                     const MarkedElements& wanted = MarkedElements()) {
     constexpr size_t grain = 1 << 13, blocks = 64, ranges = 256;
     const int shift = std::bit_width(whole.size() / ranges);
     parallelFor(whole.size(), 1 << 16,
@@ -131,7 +146,8 @@ void sumWithoutOrder(const std::vector<const ShapeSet*>& sets, SharedArray<Sum>&
             parallelFor(std::min(blocks * grain, sets[s]->size() - first), grain, [&](size_t begin, size_t end) {
                 VertexSums<Sum> sums(notes[begin / grain]);
                 for (size_t i = first + begin; i < first + end; ++i)
-                    add((*sets[s])[i], s, i, sums);
+                    if (wanted.has(sets[s]->getVertices(i)))
+                        add((*sets[s])[i], s, i, sums);
             });
             parallelFor(notes[0].ofRanges.size(), 1, [&](size_t range, size_t) {
                 for (VertexNotes<Sum>& each : notes) {
@@ -146,15 +162,15 @@ void sumWithoutOrder(const std::vector<const ShapeSet*>& sets, SharedArray<Sum>&
 // Calls add(element, set, number in the set, sums) for all elements, in parallel, and take(begin, end, sums) for ranges
 // of vertices whose sums are complete. `placeFor(begin, end)` tells where these are formed. An element comes several
 // times when its vertices lie in several ranges. Each sum is formed in the order of the elements, whatever the number
-// of threads. On a large mesh the user can stop it.
+// of threads. On a large mesh the user can stop it. Elements that aren't wanted are left out.
 template <class Sum, class F, class P, class G>
-void sumAtVertices(const Geometry& mesh, F add, P placeFor, G take) {
+void sumAtVertices(const Geometry& mesh, F add, P placeFor, G take, const MarkedElements& wanted = MarkedElements()) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     const size_t count = mesh.getVertices().size();
     if (isInNoOrder(sets, count)) {
         SharedArray<Sum> whole;
         whole.adopt(FieldValues(count * sizeof(Sum) / sizeof(float)));
-        sumWithoutOrder(sets, whole, add);
+        sumWithoutOrder(sets, whole, add, wanted);
         parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
             const auto place = placeFor(begin, end);
             std::copy(whole.data() + begin, whole.data() + end, &place[0]);
@@ -162,7 +178,7 @@ void sumAtVertices(const Geometry& mesh, F add, P placeFor, G take) {
         });
         return;
     }
-    const ElementsOfRanges elements(sets, count);
+    const ElementsOfRanges elements(sets, count, wanted);
     std::optional<ProgressTracker> progress;
     if (count > 1 << 20)
         progress.emplace("", false);

@@ -9,6 +9,7 @@
 #include "Corvane/src/store/FlowingGas.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/Shortfalls.h"
@@ -154,10 +155,7 @@ bool areWhole(const std::string& countedFromZero, const std::string& other, doub
 }
 
 void warnOfOtherReferencePressure(const std::string& firstCase, const std::string& secondCase) {
-    const auto isElementBased = [](const std::string& caseName) { // such pressures are whole, whatever the reference
-        return OpenCases::getDI("", caseName)->getInterfaceType() == trovdi::DIInterfaceType::drelin;
-    };
-    if (isElementBased(firstCase) || isElementBased(secondCase))
+    if (hasWholePressures(*OpenCases::getDI("", firstCase)) || hasWholePressures(*OpenCases::getDI("", secondCase)))
         return;
     const auto getReference = [](const std::string& caseName) {
         return FlowingGas::readReferencePressure(OpenCases::getCasePath(caseName) + "/");

@@ -110,8 +110,10 @@ CurvedInterpolant::Slopes CurvedInterpolant::findSlopes(size_t domain, const Sou
     const Geometry* const mesh = DataStorage::instance()->getGeometry(domains_[domain]);
     if (!mesh || source.size != mesh->getVertices().size())
         return {};
-    return {mesh->getVertices().data(),
-            calcGradientsVertex({source.data, source.stride, source.size}, components, *mesh, marks)};
+    FieldsAtVertices fields;
+    for (int c = 0; c < components; ++c)
+        fields.emplace_back(source.data + c, source.stride, source.size);
+    return {mesh->getVertices().data(), calcGradientsVertex(fields, *mesh, {}, marks)};
 }
 
 template <int components>

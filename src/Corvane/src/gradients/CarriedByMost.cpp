@@ -1,25 +1,20 @@
 #include "Corvane/src/gradients/CarriedByMost.h"
 
+#include "Corvane/src/gradients/findQuantile.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace yol {
 
 // By one scheme; `all`: that the cells gain.
-static CarriedByMost findMiddle(const std::vector<CarriedByMost::Cell>& cells, size_t scheme, double all) {
+static CarriedByMost findRatio(const std::vector<CarriedByMost::Cell>& cells, size_t scheme, double all) {
     std::vector<std::pair<double, double>> ratios; // and gains
     ratios.reserve(cells.size());
     for (const CarriedByMost::Cell& cell : cells)
         ratios.emplace_back(cell.gain / cell.carried[scheme], std::abs(cell.gain));
-    std::ranges::sort(ratios);
-    double sum = 0, left = 0, middle = 0;
-    for (const auto& [ratio, gain] : ratios)
-        if ((sum += gain) >= all / 2) {
-            middle = ratio;
-            break;
-        }
+    const double middle = findQuantile(0.5, std::move(ratios));
+    double left = 0;
     for (const CarriedByMost::Cell& cell : cells)
         left += std::abs(cell.gain - middle * cell.carried[scheme]);
     return {middle, scheme, left / all};
@@ -37,7 +32,7 @@ std::optional<CarriedByMost> CarriedByMost::find(const std::vector<Cell>& cells)
     std::array<CarriedByMost, ByScheme().size()> found{};
     parallelFor(found.size(), 1, [&](size_t begin, size_t end) {
         for (size_t scheme = begin; scheme < end; ++scheme)
-            found[scheme] = findMiddle(cells, scheme, all);
+            found[scheme] = findRatio(cells, scheme, all);
     });
     std::optional<CarriedByMost> best;
     for (const CarriedByMost& one : found)

@@ -5,6 +5,7 @@
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <cmath>
 #include <limits>
 
 namespace yol {
@@ -78,6 +79,17 @@ CarriedByMost::ByScheme CarryingFlow::findCarriedThroughFaces(size_t cell, const
             outwards > 0 ? ByScheme{0, between, own, own} : ByScheme{next, between, beyond, (own + beyond) / 2});
     }
     return carried;
+}
+
+double CarryingFlow::findPassing(size_t cell) const {
+    double sum = 0;
+    for (const SideCells::Link& link : sides.linksOf(cell)) {
+        const Triplet beyond(sides.turnFrom(link, TripletD(carrierIn(link.cell))));
+        const Triplet onFace = carrierIn(cell) * (1 - link.inOwn) + beyond * link.inOwn;
+        sum += std::abs(double(onFace.dot(link.area) * link.inOwn) *
+                        double(spreading.values[link.cell] - spreading.values[cell]));
+    }
+    return sum;
 }
 
 } // namespace yol

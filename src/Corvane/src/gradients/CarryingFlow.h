@@ -19,6 +19,8 @@ struct CarryingFlow {
     }
     double findTakenUp(size_t cell) const { return double(densities[cell] * rates[cell] * sides.cells[cell].volume); }
     CarriedByMost::ByScheme findCarriedThroughFaces(size_t cell, const EnteringFlow& entering) const;
+    // All that it takes along from a cell to the next ones, or brings from there.
+    double findPassing(size_t cell) const;
     Triplet carrierIn(size_t cell) const { return velocities[cell] * densities[cell]; }
 
     const SideCells& sides;

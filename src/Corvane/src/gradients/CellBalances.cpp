@@ -59,11 +59,9 @@ CellBalances::findOnFaces(const std::vector<Field>& fields, const HeatInCells& i
             slope += normal * (slopes[i] - slope.dot(way));
     }
     for (size_t m = 0; m < onFaces.size(); ++m)
-        if (!sides_.opposite[m].empty()) {
+        if (!sides_.singles[m].empty()) {
             start(m);
-            leaveThroughBothSides(
-                {*sides_.domains[m].mesh, fields[m].valueIn, fields[m].conductivityIn, sides_.opposite[m]},
-                *fields[m].slopes, onFaces[m]);
+            balanceSingleCells({*sides_.domains[m].mesh, fields[m], sides_.singles[m]}, *fields[m].slopes, onFaces[m]);
         }
     return onFaces;
 }

@@ -6,7 +6,7 @@
 namespace yol {
 
 EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides)
-    : spreading_(flow.spreading), sides_(sides) {
+    : flow_(flow), spreading_(flow.spreading), sides_(sides) {
     std::map<std::pair<uint32_t, int>, std::vector<Cell>> cells;
     for (const SideCells::Open& open : flow.sides.opens)
         if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {

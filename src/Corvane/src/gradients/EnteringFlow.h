@@ -15,8 +15,10 @@ class EnteringFlow {
     EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides);
 
     bool passes(const SideCells::Open& face) const { return sides_[meshOf(face)].passed.contains(face.faceSet); }
-    // None unless it comes in alike everywhere, and changes at once behind: then the slopes tell nothing of it.
+    // None unless it comes in there, alike everywhere, and changes at once behind: then the slopes tell nothing of it.
     std::optional<double> findValue(const SideCells::Open& opening) const {
+        if (flow_.velocities[opening.cell].dot(opening.area) >= 0)
+            return std::nullopt;
         const auto found = values_.find({meshOf(opening), opening.faceSet});
         return found != values_.end() ? std::optional(found->second) : std::nullopt;
     }
@@ -32,6 +34,7 @@ class EnteringFlow {
 
     uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
 
+    const CarryingFlow& flow_;
     const CellFlows& spreading_;
     const std::vector<SidesOfFlow>& sides_;
     std::map<std::pair<uint32_t, int>, double> values_; // by mesh and face set

@@ -4,6 +4,7 @@
 #include "Corvane/src/gradients/CarryingFlow.h"
 #include "Corvane/src/gradients/DividedOutflows.h"
 #include "Corvane/src/gradients/EnteringFlow.h"
+#include "Corvane/src/gradients/EvenWalls.h"
 #include "Corvane/src/gradients/findRowsUnderEddies.h"
 #include "Corvane/src/gradients/FlowSources.h"
 #include "Corvane/src/gradients/FrictionInCells.h"
@@ -30,11 +31,12 @@ namespace {
 class FlowBalances {
   public:
     // `flows`: of each mesh; see joinMeshesOfFlows. All cells of a flow tell together what it takes along.
-    FlowBalances(CarryingFlow& flow, const EnteringFlow& entering, const std::vector<uint32_t>& flows,
-                 const GradientTask& task)
+    FlowBalances(CarryingFlow& flow, const EnteringFlow& entering, const std::vector<SidesOfFlow>& faceSets,
+                 const std::vector<uint32_t>& flows, const GradientTask& task)
         : sides_(flow.sides), variable_(task.variable),
           isTemperature_(SharedNodes::isTemperature(variable_, task.results)), flow_(flow), entering_(entering),
-          flows_(flows), moreByOther_(flow_.rates.size()), gains_(flow_.spreading.findGains(sides_.balanced)) {
+          faceSets_(faceSets), flows_(flows), moreByOther_(flow_.rates.size()),
+          gains_(flow_.spreading.findGains(sides_.balanced)) {
         for (uint32_t m = 0; m < sides_.domains.size(); ++m)
             if (sides_.domains[m].mesh && task.sources[m]->viscosity && isTemperature_ &&
                 ConductivityOfDomain(*sides_.domains[m].mesh).isKnown())
@@ -46,17 +48,30 @@ class FlowBalances {
                 told_.emplace(flows_[m], findTold(flows_[m], rows));
     }
 
-    // Across the walls of a domain; none where the cells don't agree. `expected`: on its outer faces. `guessed`: what
-    // flows there, and depends on.
-    std::vector<OuterFaces::Slope> findSlopes(uint32_t mesh, const TripletYOLVector& expected,
-                                              std::vector<GuessedHeat>& guessed) const {
-        const Told& told = told_.at(flows_[mesh]);
-        std::vector<OuterFaces::Slope> slopes = takeUnderEddies(mesh, told, guessed);
-        if (told.isOnlySpreading)
-            return findSpreading(mesh, expected);
-        if (told.carried)
-            addSlopesByBalance(mesh, *told.carried, expected, slopes, guessed);
-        return slopes;
+    struct OnSides {                  // of one mesh, by outer face
+        std::vector<double> outwards; // slopes; unknown where the cells don't agree
+        std::vector<GuessedHeat> guessed;
+    };
+    // `expected`: the slopes on the outer faces of each mesh.
+    std::vector<OnSides> findSlopes(const std::vector<TripletYOLVector>& expected) const {
+        std::vector<OnSides> found(expected.size());
+        std::vector<BalancedFace> balanced;
+        for (uint32_t m = 0; m < found.size(); ++m) {
+            if (!sides_.domains[m].mesh)
+                continue;
+            const Told& told = told_.at(flows_[m]);
+            found[m] = takeUnderEddies(m, told);
+            if (told.isOnlySpreading)
+                takeSpreading(m, expected[m], found[m].outwards);
+            else if (told.carried)
+                addBalanced(m, *told.carried, expected[m], found[m].outwards, balanced);
+        }
+        evenOutWalls(balanced);
+        for (const BalancedFace& face : balanced)
+            take(face, found[sides_.cells[face.open->cell].mesh]);
+        if (variable_ == "Temperature")
+            takeGivenTemperatures(found);
+        return found;
     }
 
   private:
@@ -81,7 +96,13 @@ class FlowBalances {
         double warming;  // the cell, as the values change
         ByScheme others; // how much more the former would be if the solver took what the flow carries by these
         double left;     // the part of all that the cells inside don't tell
-        bool isTold;
+        double inexact;  // that part of all that passes the cell
+    };
+    struct BalancedFace {
+        const SideCells::Open* open;
+        Balance balance;
+        double part;               // of that
+        double expected, outwards; // slopes
     };
 
     uint32_t flowIn(size_t cell) const { return flows_[sides_.cells[cell].mesh]; }
@@ -89,20 +110,22 @@ class FlowBalances {
     Told findTold(uint32_t flow, const std::vector<Row>& rows) const {
         constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(flow);
-        Told told = findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+        const std::optional<Carried> byMost = findCarriedByMost(flow);
+        // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
+        // there are none, though the layers at a round wall may look so.
+        const bool isLaminar = byMost && byMost->sources.left < nearlyAlike;
+        Told told = isLaminar
+                        ? Told()
+                        : findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         std::optional<Carried>& carried = told.carried;
-        if (fitted.left < nearlyAlike || (fitted.areTold() && !told.underEddies.empty()))
+        const double staying = told.underEddies.empty() ? findPartThatStays(flow) : 1;
+        if (told.underEddies.empty() && !(staying < notable))
+            carried = byMost;
+        if (fitted.areTold() && (!carried || fitted.left < carried->sources.left + rounding)) // as the flow makes heat
             carried = Carried{fitted};
-        else if (told.underEddies.empty()) {
-            const double staying = findPartThatStays(flow);
-            if (!(staying < notable))
-                carried = findCarriedByMost(flow);
-            if (fitted.areTold() && (!carried || fitted.left < carried->sources.left)) // as the flow makes heat
-                carried = Carried{fitted};
-            // Heat may come from metal or from another flow, which tell more of it.
-            told.isOnlySpreading = !carried && !isTemperature_ && staying < rounding;
-        }
-        if (carried && (!carried->sources.isCarried || (!carried->sources.made && isSlipping(flow))))
+        // Heat may come from metal or from another flow, which tell more of it.
+        told.isOnlySpreading = !carried && !isTemperature_ && staying < rounding;
+        if (carried && !carried->sources.isCarried)
             carried.reset();
         return told;
     }
@@ -189,7 +212,7 @@ class FlowBalances {
         return all / passing;
     }
     // Where nothing stays, all that comes into a cell leaves it through its sides.
-    std::vector<OuterFaces::Slope> findSpreading(uint32_t mesh, const TripletYOLVector& expected) const {
+    void takeSpreading(uint32_t mesh, const TripletYOLVector& expected, std::vector<double>& outwards) const {
         const std::vector<float> untold(sides_.opens.size(), unknown), made(untold.size());
         std::vector<float> out(sides_.atSides, unknown), byArea = untold;
         for (size_t i = 0; i < untold.size(); ++i)
@@ -198,13 +221,9 @@ class FlowBalances {
                 byArea[i] = -expected[open.face].dot(open.area) / open.area.length();
             }
         byArea = DividedOutflows::find(sides_, {out, gains_, untold, byArea, made}, nullptr);
-        const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
-        std::vector<OuterFaces::Slope> slopes;
         for (size_t i = 0; i < byArea.size(); ++i)
             if (!std::isnan(byArea[i]))
-                slopes.push_back({outer[sides_.opens[i].face], -double(byArea[i]), 1});
-        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
-        return slopes;
+                outwards[sides_.opens[i].face] = -double(byArea[i]);
     }
     std::optional<Carried> findCarriedByMost(uint32_t flow) const {
         std::vector<CarriedByMost::Cell> inside(sides_.balanced);
@@ -232,12 +251,6 @@ class FlowBalances {
         }
         const auto most = CarriedByMost::find(cells);
         return most ? std::optional(Carried{{most->ratio, std::nullopt, most->left}, most->scheme}) : std::nullopt;
-    }
-    // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
-    // there are none, though the layers at a round wall may look so.
-    bool isLaminar(uint32_t flow) const {
-        const std::optional<Carried> carried = findCarriedByMost(flow);
-        return carried && carried->sources.left < nearlyAlike;
     }
     FlowSources findSources(uint32_t flow) const {
         return FlowSources::find([&](auto visit) {
@@ -285,7 +298,6 @@ class FlowBalances {
     std::optional<Balance> findBalance(size_t cell, const Carried& told,
                                        std::vector<const SideCells::Open*>& walls) const {
         const auto& [sources, scheme] = told;
-        constexpr double tooMuch = 8; // beside what spreads: they don't tell how the flow turns there
         Triplet slope = flow_.spreading.slopes[cell];
         const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
         double in = double(gains_[cell].net) + made;
@@ -316,44 +328,75 @@ class FlowBalances {
                        sources.carried * flow_.findTakenUp(cell) / conductivity,
                        others,
                        sources.left,
-                       sources.made || std::abs(carried) <= tooMuch * std::abs(in)};
-    }
-    // Whether the first cells at the walls are about as fast as the next ones: the layers there are thinner than these.
-    bool isSlipping(uint32_t flow) const {
-        constexpr double sticking = 0.7;
-        double first = 0, next = 0;
-        for (const SideCells::Open& open : sides_.opens)
-            if (flowIn(open.cell) == flow && !entering_.passes(open))
-                for (const SideCells::Link& link : sides_.linksOf(open.cell))
-                    if (SideCells::cosine(link.way, open.area) < -SideCells::alike) {
-                        first += double(flow_.carrierIn(open.cell).length() * open.area.length());
-                        next += double(flow_.carrierIn(link.cell).length() * open.area.length());
-                    }
-        return first > sticking * next;
+                       sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) /
+                           conductivity};
     }
 
     // Where eddies don't tell them already.
-    void addSlopesByBalance(uint32_t mesh, const Carried& carried, const TripletYOLVector& expected,
-                            std::vector<OuterFaces::Slope>& slopes, std::vector<GuessedHeat>& guessed) const {
-        const OuterFaces& outer = OuterFaces::of(*sides_.domains[mesh].mesh);
-        std::vector<char> areKnown(outer.size());
-        for (const OuterFaces::Slope& slope : slopes)
-            areKnown[outer.find(slope.place)] = 1;
+    void addBalanced(uint32_t mesh, const Carried& carried, const TripletYOLVector& expected,
+                     const std::vector<double>& known, std::vector<BalancedFace>& faces) const {
         std::vector<const SideCells::Open*> walls;
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (sides_.cells[i].mesh == mesh && !sides_.cells[i].isTetrahedron)
                 if (const std::optional<Balance> balance = findBalance(i, carried, walls))
                     share(*balance, walls, expected, [&](const SideCells::Open& open, double outwards, double part) {
-                        if (areKnown[open.face])
-                            return;
-                        if (balance->isTold)
-                            slopes.push_back({outer[open.face], outwards / double(open.area.length()), 1});
-                        GuessedHeat heat = guess(*balance, part, outwards, double(expected[open.face].dot(open.area))) *
-                                           flow_.spreading.conductivities[i];
-                        heat.passing = guessed[open.face].passing;
-                        guessed[open.face] = heat;
+                        const auto area = double(open.area.length());
+                        if (std::isnan(known[open.face]))
+                            faces.push_back({&open, *balance, part, double(expected[open.face].dot(open.area)) / area,
+                                             outwards / area});
                     });
-        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
+    }
+    void evenOutWalls(std::vector<BalancedFace>& faces) const {
+        std::map<std::pair<uint32_t, std::string_view>, std::vector<BalancedFace*>> walls; // by flow and boundary
+        for (BalancedFace& face : faces) {
+            const uint32_t mesh = sides_.cells[face.open->cell].mesh;
+            const std::map<int, std::string>& boundaries = faceSets_[mesh].boundaries;
+            if (const auto found = boundaries.find(face.open->faceSet); found != boundaries.end())
+                walls[{flows_[mesh], found->second}].push_back(&face);
+        }
+        std::vector<BesideWall> beside;
+        for (const auto& [wall, ofWall] : walls) {
+            beside.clear();
+            for (const BalancedFace* face : ofWall) {
+                beside.push_back(findBeside(*face->open));
+                beside.back().outwards = face->outwards;
+                beside.back().unsure = face->balance.inexact / beside.back().area;
+            }
+            evenOut(beside);
+            for (size_t i = 0; i < beside.size(); ++i)
+                ofWall[i]->outwards = beside[i].outwards;
+        }
+    }
+    BesideWall findBeside(const SideCells::Open& open) const {
+        const Triplet normal = open.area / open.area.length();
+        const float toWall = open.toMiddle.dot(normal);
+        const float along = flow_.spreading.slopes[open.cell].dot(open.toMiddle - normal * toWall);
+        return {.value = double(flow_.spreading.values[open.cell] + along),
+                .toWall = double(toWall),
+                .conductivity = double(flow_.spreading.conductivities[open.cell]),
+                .area = double(open.area.length())};
+    }
+    // So much flows there in what the solver has balanced.
+    void takeGivenTemperatures(std::vector<OnSides>& found) const {
+        for (const SideCells::Open& open : sides_.opens) {
+            const uint32_t mesh = sides_.cells[open.cell].mesh;
+            const auto given = faceSets_[mesh].temperatures.find(open.faceSet);
+            if (given == faceSets_[mesh].temperatures.end() || !sides_.isKnown(open.cell))
+                continue;
+            const BesideWall beside = findBeside(open);
+            const double outwards = (given->second - beside.value) / beside.toWall;
+            found[mesh].outwards[open.face] = outwards;
+            found[mesh].guessed[open.face] = {.heat = float(outwards * beside.area * beside.conductivity),
+                                              .passing = found[mesh].guessed[open.face].passing};
+        }
+    }
+    void take(const BalancedFace& face, OnSides& sides) const {
+        const SideCells::Open& open = *face.open;
+        sides.outwards[open.face] = face.outwards;
+        GuessedHeat& heat = sides.guessed[open.face];
+        const float passing = heat.passing;
+        heat = guess(face) * flow_.spreading.conductivities[open.cell];
+        heat.passing = passing;
     }
 
     // In an edge each wall has its part of what they are off by: only what the balance surely tells.
@@ -375,17 +418,17 @@ class FlowBalances {
         }
     }
 
-    // What flows through a wall with the conductivity 1. `balanced`, `plain`: with the balance of the cell, and
-    // without.
-    static GuessedHeat guess(const Balance& balance, double part, double balanced, double plain) {
-        const double taken = balance.isTold ? balanced : plain;
-        GuessedHeat heat{.heat = float(taken),
-                         .byNearest = float(part * balance.byOther),
-                         .stored = float(part * balance.unsure),
-                         .warming = float(part * balance.warming)};
-        heat.others.back() = float(balance.left * (plain - taken));
+    // What flows through a wall with the conductivity 1.
+    static GuessedHeat guess(const BalancedFace& face) {
+        const Balance& balance = face.balance;
+        const auto area = double(face.open->area.length());
+        GuessedHeat heat{.heat = float(face.outwards * area),
+                         .byNearest = float(face.part * balance.byOther),
+                         .stored = float(face.part * balance.unsure),
+                         .warming = float(face.part * balance.warming)};
+        heat.others.back() = float(balance.left * (face.expected - face.outwards) * area);
         for (size_t i = 0; i < balance.others.size(); ++i)
-            heat.others[i] = float(balance.left * (balanced + part * balance.others[i] - taken));
+            heat.others[i] = float(balance.left * face.part * balance.others[i]);
         return heat;
     }
 
@@ -397,28 +440,25 @@ class FlowBalances {
         });
         const LayersUnderEddies layers(ofFlow);
         Told told{layers.findSlopes(left.value_or(FlowSources::alike))};
-        if (!told.underEddies.empty() && isLaminar(flow))
-            told.underEddies.clear();
         if (!told.underEddies.empty() || !left)
             told.thick = layers.findThick();
         return told;
     }
-    std::vector<OuterFaces::Slope> takeUnderEddies(uint32_t mesh, const Told& told,
-                                                   std::vector<GuessedHeat>& guessed) const {
+    OnSides takeUnderEddies(uint32_t mesh, const Told& told) const {
         const DomainGeometry& domain = *sides_.domains[mesh].mesh;
         const OuterFaces& outer = OuterFaces::of(domain);
         std::vector<CellFlows::Gain>& gains = domain.getKept<SpreadInFlow>()[variable_];
         gains.assign(outer.size(), {unknown, unknown});
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
-        guessed.assign(outer.size(), {});
-        std::vector<OuterFaces::Slope> slopes;
+        OnSides found{std::vector<double>(outer.size(), unknown), std::vector<GuessedHeat>(outer.size())};
+        auto& [outwards, guessed] = found;
         const auto isOfMesh = [&](uint32_t open) { return sides_.cells[sides_.opens[open].cell].mesh == mesh; };
         for (const auto& [open, slope, carried, others, untold] : told.underEddies) {
             if (!isOfMesh(open))
                 continue;
             const uint32_t face = sides_.opens[open].face;
-            slopes.push_back({outer[face], -slope, 1});
+            outwards[face] = -slope;
             parts[face] = float(carried);
             GuessedHeat& heat = guessed[face];
             heat = {.heat = float(-slope), .stored = float(untold * std::abs(slope))};
@@ -435,8 +475,7 @@ class FlowBalances {
         for (const uint32_t open : told.thick)
             if (isOfMesh(open))
                 parts[sides_.opens[open].face] = 1;
-        std::ranges::stable_sort(slopes, {}, &OuterFaces::Slope::place);
-        return slopes;
+        return found;
     }
 
     const SideCells& sides_;
@@ -444,10 +483,11 @@ class FlowBalances {
     const bool isTemperature_;
     CarryingFlow& flow_;
     const EnteringFlow& entering_;
-    const std::vector<uint32_t>& flows_; // by mesh
-    std::vector<float> moreByOther_;     // how much faster the values change by the other rate
-    std::vector<CellFlows::Gain> gains_; // what spreads into the cells
-    std::map<uint32_t, Told> told_;      // by flow
+    const std::vector<SidesOfFlow>& faceSets_; // by mesh
+    const std::vector<uint32_t>& flows_;       // the same
+    std::vector<float> moreByOther_;           // how much faster the values change by the other rate
+    std::vector<CellFlows::Gain> gains_;       // what spreads into the cells
+    std::map<uint32_t, Told> told_;            // by flow
 };
 
 CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
@@ -485,22 +525,27 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
     CarryingFlow flow = readFlow(*sides, task);
     const EnteringFlow entering(flow, faceSets);
     const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
-    const FlowBalances balances(flow, entering, flows, task);
+    const FlowBalances balances(flow, entering, faceSets, flows, task);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
-    for (uint32_t i = 0; i < domains.size(); ++i) {
+    std::vector<TripletYOLVector> expected(domains.size());
+    for (size_t i = 0; i < domains.size(); ++i)
+        if (const TripletYOLVector& onFaces = gradients.corrected[i].onFaces; domains[i].mesh)
+            expected[i] = onFaces.empty() ? OuterFaces::findMeans(*task.meshes[i], gradients.atVertices[i]) : onFaces;
+    std::vector<FlowBalances::OnSides> onSides = balances.findSlopes(expected);
+    for (size_t i = 0; i < domains.size(); ++i) {
         if (!domains[i].mesh)
             continue;
-        TripletYOLVector& onFaces = gradients.corrected[i].onFaces;
-        TripletYOLVector expected =
-            onFaces.empty() ? OuterFaces::findMeans(*task.meshes[i], gradients.atVertices[i]) : onFaces;
-        std::vector<GuessedHeat> guessed;
-        const std::vector<OuterFaces::Slope> slopes = balances.findSlopes(i, expected, guessed);
-        task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(guessed);
+        task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(onSides[i].guessed);
+        const OuterFaces& outer = OuterFaces::of(*task.meshes[i]);
+        std::vector<OuterFaces::Slope> slopes;
+        for (size_t face = 0; face < outer.size(); ++face)
+            if (const double outwards = onSides[i].outwards[face]; !std::isnan(outwards))
+                slopes.push_back({outer[face], outwards, 1});
         if (slopes.empty())
             continue;
-        onFaces = std::move(expected);
-        correctAcross(slopes, *task.meshes[i], gradients.atVertices[i], onFaces);
+        gradients.corrected[i].onFaces = std::move(expected[i]);
+        correctAcross(slopes, *task.meshes[i], gradients.atVertices[i], gradients.corrected[i].onFaces);
     }
 }
 

@@ -1,23 +1,34 @@
 #include "Corvane/src/gradients/GradientJoints.h"
 
+#include "Corvane/src/sides/FlowsApart.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
 
-bool GradientJoints::mayFlowOn(const TROVDIImp& results) {
-    return isCgns(results);
+using Meshes = std::vector<const DomainGeometry*>;
+
+static SharedNodes::Apart listPairsOfFlows(const Meshes& meshes, const TROVDIImp& results) {
+    SharedNodes::Apart pairs;
+    const auto isFlow = [&](size_t i) { return !results.isSolid(meshes[i]->getNameInFile()); };
+    for (uint32_t a = 0; a < meshes.size(); ++a)
+        for (uint32_t b = 0; b < meshes.size(); ++b)
+            if (a != b && isFlow(a) && isFlow(b))
+                pairs.emplace_back(a, b);
+    return pairs;
+}
+
+static SharedNodes::Apart findApart(const Meshes& meshes, TROVDIImp& results) {
+    if (isCgns(results)) // their blocks have slopes in common but for what UnlikeFlows tells
+        return {};
+    return maySlopesGoOn(results) ? findFlowsApart(meshes, results) : listPairsOfFlows(meshes, results);
 }
 
 std::shared_ptr<const SharedNodes> GradientJoints::findNodes(const std::vector<DomainGeometry*>& meshes,
                                                              TROVDIImp& results, const std::string& variable) {
-    SharedNodes::Apart flows;
-    const auto isFlow = [&](size_t i) { return !results.isSolid(meshes[i]->getNameInFile()); };
-    for (uint32_t a = 0; a < meshes.size() && !mayFlowOn(results); ++a)
-        for (uint32_t b = 0; b < meshes.size(); ++b)
-            if (a != b && isFlow(a) && isFlow(b))
-                flows.emplace_back(a, b);
-    return SharedNodes::find({meshes.begin(), meshes.end()}, results, variable, SharedNodes::Common::slopes, flows);
+    const Meshes all(meshes.begin(), meshes.end());
+    return SharedNodes::find(all, results, variable, SharedNodes::Common::slopes, findApart(all, results));
 }
 
 GradientJoints::GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,

@@ -8,9 +8,6 @@ namespace yol {
 // What the elements of all domains make of a gradient where these touch.
 class GradientJoints {
   public:
-    // Whether a flow that ends at a joint goes on behind it as it is. In the solver's own results that may be a mixing
-    // plane, and nothing tells it: so there each flow has its own slopes.
-    static bool mayFlowOn(const TROVDIImp& results);
     // Those at which the domains have the slopes of a variable in common.
     static std::shared_ptr<const SharedNodes> findNodes(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                         const std::string& variable);

@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/GradientKernels.h"
 
+#include "Corvane/src/gradients/GradientMethod.h"
 #include "Corvane/src/gradients/SlopesOfCorners.h"
 #include "yol/Geometry/ElementSlopes.h"
 #include "yol/Geometry/VertexSums.h"
@@ -13,10 +14,8 @@ namespace {
 // Values at vertices, of which some may be undefined or missing.
 class VertexValues {
   public:
-    explicit VertexValues(const FloatYOLVector& values)
-        : data_(values.data()), stride_(values.stride()), size_(values.size()) {}
-    VertexValues(const ValuesAtVertices& values, size_t component)
-        : data_(values.data + component), stride_(values.stride), size_(values.size) {}
+    explicit VertexValues(const ValuesAtVertices& values)
+        : data_(values.data), stride_(values.stride), size_(values.size) {}
 
     float operator[](int vertex) const { return data_[static_cast<size_t>(vertex) * stride_]; }
     bool has(int vertex) const { return static_cast<size_t>(vertex) < size_ && isDefined((*this)[vertex]); }
@@ -154,11 +153,8 @@ calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Ge
             return addFixedElement<type>(nodesOf(element).data(), vertices, values, sums);
         });
     };
-    const auto isAskedFor = [&](const Shape& element) {
-        return marks.empty() || std::ranges::any_of(nodesOf(element), [&](int node) { return marks[size_t(node)]; });
-    };
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<Sums>& sums) {
-        if (isAskedFor(element) && !undefined.isIn(element) && !addFast(element, sums))
+        if (!undefined.isIn(element) && !addFast(element, sums))
             addElement(element, vertices, values, sums);
     };
     std::array<TripletYOLVector, fields> gradients;
@@ -181,38 +177,15 @@ calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Ge
                     joints[field]->sums[size_t(node - nodes.begin())] =
                         toWeightedSum(sums[size_t(*node) - begin], field);
             }
-        });
+        },
+        MarkedElements(marks));
     for (size_t field = 0; field < fields; ++field)
         values[field].leaveOutUndefined(gradients[field]);
     return gradients;
 }
 
-} // namespace
-
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints,
-                                          std::span<const char> marks) {
-    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints}, marks)[0]);
-}
-
-std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
-                                                          const Geometry& mesh, std::array<JointSums, 3>& joints,
-                                                          std::span<const char> marks) {
-    return calcGradientsAtVertices<3>({VertexValues(*values[0]), VertexValues(*values[1]), VertexValues(*values[2])},
-                                      mesh, {&joints[0], &joints[1], &joints[2]}, marks);
-}
-
-std::vector<TripletYOLVector> calcGradientsVertex(const ValuesAtVertices& values, int components, const Geometry& mesh,
-                                                  std::span<const char> marks) {
-    const auto calculate = [&]<size_t... c>(std::index_sequence<c...>) {
-        std::array<JointSums, sizeof...(c)> none;
-        std::array<TripletYOLVector, sizeof...(c)> gradients =
-            calcGradientsAtVertices<sizeof...(c)>({VertexValues(values, c)...}, mesh, {&none[c]...}, marks);
-        return std::vector(std::move_iterator(gradients.begin()), std::move_iterator(gradients.end()));
-    };
-    return components == 1 ? calculate(std::make_index_sequence<1>()) : calculate(std::make_index_sequence<3>());
-}
-
-TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geometry& mesh) {
+// Green-Gauss on each element, brought to its vertices.
+TripletYOLVector calcByCells(const ValuesAtVertices& given, const Geometry& mesh) {
     const VertexValues values(given);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
         const int* const nodes = element.getVertices();
@@ -236,7 +209,8 @@ TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geom
     return gradients;
 }
 
-TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& given, const Geometry& mesh) {
+// Least squares in each element: exact for linear fields on any mesh.
+TripletYOLVector calcByFit(const ValuesAtVertices& given, const Geometry& mesh) {
     const VertexValues values(given);
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
@@ -257,6 +231,31 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& given, const G
                 addByDistance(Triplet(gradient), offset(node), sums[node]);
     };
     return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet::undefined());
+}
+
+} // namespace
+
+std::vector<TripletYOLVector> calcGradientsVertex(const FieldsAtVertices& fields, const Geometry& mesh,
+                                                  const std::vector<JointSums*>& joints, std::span<const char> marks) {
+    const auto calculate = [&]<size_t... c>(std::index_sequence<c...>) {
+        std::array<JointSums, sizeof...(c)> none;
+        std::array<TripletYOLVector, sizeof...(c)> gradients = calcGradientsAtVertices<sizeof...(c)>(
+            {VertexValues(fields[c])...}, mesh, {(joints.empty() ? &none[c] : joints[c])...}, marks);
+        return std::vector(std::move_iterator(gradients.begin()), std::move_iterator(gradients.end()));
+    };
+    return fields.size() == 1 ? calculate(std::make_index_sequence<1>()) : calculate(std::make_index_sequence<3>());
+}
+
+std::vector<TripletYOLVector> calcGradientsVertex(const FieldsAtVertices& fields, const Geometry& mesh,
+                                                  const TROVDIImp& results, const std::vector<JointSums*>& joints,
+                                                  std::span<const char> marks) {
+    const bool isFit = GradientMethod::isFit(results);
+    if (!isFit && !GradientMethod::isOnCells())
+        return calcGradientsVertex(fields, mesh, joints, marks);
+    std::vector<TripletYOLVector> gradients;
+    for (const ValuesAtVertices& values : fields)
+        gradients.push_back(isFit ? calcByFit(values, mesh) : calcByCells(values, mesh));
+    return gradients;
 }
 
 } // namespace yol

@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/GradientMethod.h"
 
-#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
 #include <cstdlib>
@@ -15,9 +15,8 @@ bool GradientMethod::isUsual() {
 }
 
 bool GradientMethod::isFit(const TROVDIImp& results) {
-    // Only such results have values in elements and on boundary faces that a fit can use.
-    const bool isElementBased = results.getInterfaceType() == trovdi::DIInterfaceType::drelin;
-    return usesLeastSquares || (!usesGreenGauss && isElementBased);
+    // Only with values on boundary faces, too, it is better.
+    return usesLeastSquares || (!usesGreenGauss && hasValuesOnFaces(results));
 }
 
 bool GradientMethod::isOnCells() {

@@ -65,8 +65,8 @@ static bool isCarried(const std::string& variable, const DomainGeometry& mesh, c
            (SharedNodes::isTemperature(variable, results) || isMadeOfWhatSpreads(variable, mesh, results, seen));
 }
 
-GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results, VarType onWalls)
-    : mesh(&domain), onWalls_(onWalls) {
+GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
+    : mesh(&domain) {
     // Through the mesh, because the source may be the user's own expression.
     scalar = dynamic_cast<const ScalarVariable*>(domain.getVariable(variable));
     hasValues = scalar && !scalar->isUndef(VarType::Current);
@@ -81,10 +81,9 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         evaluated = evaluateInElements(name, domain, results);
         inElements = evaluated.get();
         whole = name;
-        if (!inElements && onWalls == VarType::Hybrid)
-            takeFormulaWithWalls();
-        if (!inElements) { // an expression of what this domain lacks is undefined everywhere
-            const FloatYOLVector& values = getAtVertices();
+        if (!inElements) {
+            findValuesOfWalls(variable, results);
+            const FloatYOLVector& values = getAtVertices(); // undefined where this domain lacks what they are made of
             hasValues = std::ranges::any_of(std::views::iota(size_t{0}, values.size()),
                                             [&](size_t i) { return isDefined(values[i]); });
         }
@@ -97,7 +96,12 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
 }
 
-void GradientSource::takeFormulaWithWalls() {
+void GradientSource::findValuesOfWalls(const std::string& variable, TROVDIImp& results) {
+    shown_ = scalar;
+    if (!hasOthersOnWalls(variable, *mesh))
+        return;
+    if (!results.mayBeSolid(mesh->getNameInFile())) // that has no layer which the solver only models
+        slopesOnWalls = SlopesOnWalls::find(*mesh, results);
     madeWithWalls_ = evaluateWithWalls(whole, *mesh);
     if (const auto* vector = dynamic_cast<const VectorVariable*>(madeWithWalls_.get()))
         madeWithWalls_ = std::make_unique<ScalarVariable>(*vector, component);
@@ -134,10 +138,7 @@ TripletYOLVector GradientSource::calculate(TROVDIImp& results, JointSums& joints
         return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
     if (inElements)
         return calculateInElements(*inElements, component, *mesh, results, joints);
-    const FloatYOLVector& values = getAtVertices();
-    return GradientMethod::isFit(results) ? calcScalarGradientVertexLS(values, *mesh)
-           : GradientMethod::isOnCells()  ? calcScalarGradientCells(values, *mesh)
-                                          : calcScalarGradientVertex(values, *mesh, joints);
+    return std::move(calcGradientsVertex({getOffWalls()}, *mesh, results, {&joints})[0]);
 }
 
 void GradientSource::collectSamples(TROVDIImp& results, JointSums& joints) const {
@@ -152,9 +153,10 @@ ValueInElement GradientSource::readTurned(const std::optional<Turn>& turn, TROVD
     return {*inElements, *mesh, component, inElements->isVector() ? turn : std::nullopt};
 }
 
-void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints) {
+void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints) const {
     if (!inElements)
-        return extendFromVertices(gradients, getAtVertices(), *mesh, joints);
+        return extendFromVertices(gradients, getOffWalls(), *mesh, joints,
+                                  slopesOnWalls ? slopesOnWalls->getOthers() : std::span<const char>());
     const NumberedElements elements(*mesh);
     const auto valueIn = readElements();
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {

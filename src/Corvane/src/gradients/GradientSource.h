@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/MeshSides.h"
 #include "Corvane/src/gradients/SideSlopes.h"
+#include "Corvane/src/gradients/SlopesOnWalls.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/Turn.h"
 #include "Corvane/src/store/ElementValues.h"
@@ -47,16 +48,18 @@ const Variable* findAt(bool isInElements, const std::string& name, const DomainG
 
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct GradientSource {
-    // `onWalls`: Hybrid takes what the results have for walls themselves, whatever is shown.
-    GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results, VarType onWalls);
+    GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results);
 
     // The gradients at the vertices, by what lies around them.
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const;
     void collectSamples(TROVDIImp& results, JointSums& joints) const;
-    // Goes on with them to the sides of the mesh.
-    void extend(TripletYOLVector& gradients, const std::vector<int>& joints);
+    // Goes on with them to the sides of the mesh, but for walls that have values of their own.
+    void extend(TripletYOLVector& gradients, const std::vector<int>& joints) const;
 
+    // Those of the walls themselves on these, whatever is shown.
     const FloatYOLVector& getAtVertices() const { return scalar->getFloatValues({onWalls_}); }
+    // What the slopes off the walls follow from.
+    const FloatYOLVector& getOffWalls() const { return slopesOnWalls ? shown_->getFloatValues() : getAtVertices(); }
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
     // What the same flow has behind a side. No turn: in the domain itself.
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
@@ -77,14 +80,16 @@ struct GradientSource {
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // that the results have there
     int component = -1;
+    std::shared_ptr<const SlopesOnWalls> slopesOnWalls; // of a flow whose walls have others than those that are shown
 
   private:
-    void takeFormulaWithWalls();
+    void findValuesOfWalls(const std::string& variable, TROVDIImp& results);
     void findCarrier(const std::string& phase, TROVDIImp& results);
     // Where some faces of a solid have none, as in joints, the balances of its cells tell more than the rest of them.
     void findValuesOnFaces(TROVDIImp& results);
 
-    VarType onWalls_;
+    VarType onWalls_ = VarType::Hybrid;
+    const ScalarVariable* shown_ = nullptr;
     std::unique_ptr<Variable> madeWithWalls_, withoutFaces_;
 };
 

@@ -8,11 +8,11 @@
 namespace yol {
 
 static GradientTask::Sources makeSources(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                                         const std::vector<bool>& isNeeded, TROVDIImp& results, VarType onWalls) {
+                                         const std::vector<bool>& isNeeded, TROVDIImp& results) {
     GradientTask::Sources sources(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (isNeeded[i])
-            sources[i] = std::make_unique<GradientSource>(variable, *meshes[i], results, onWalls);
+            sources[i] = std::make_unique<GradientSource>(variable, *meshes[i], results);
         if (sources[i] && !sources[i]->scalar)
             sources[i].reset();
     }
@@ -20,9 +20,9 @@ static GradientTask::Sources makeSources(const std::string& variable, const std:
 }
 
 GradientTask::GradientTask(const std::string& itsVariable, const std::vector<DomainGeometry*>& itsMeshes,
-                           const std::vector<bool>& isNeeded, TROVDIImp& itsResults, VarType onWalls)
+                           const std::vector<bool>& isNeeded, TROVDIImp& itsResults)
     : variable(itsVariable), meshes(itsMeshes), results(itsResults),
-      sources(makeSources(variable, meshes, isNeeded, results, onWalls)),
+      sources(makeSources(variable, meshes, isNeeded, results)),
       joints(meshes, results, variable, !hasAny(true) || !hasAny(false)) {}
 
 bool GradientTask::hasAny(bool inElements) const {

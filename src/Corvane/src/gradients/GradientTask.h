@@ -11,7 +11,7 @@ class UserMsg;
 // touch.
 struct GradientTask {
     GradientTask(const std::string& itsVariable, const std::vector<DomainGeometry*>& itsMeshes,
-                 const std::vector<bool>& isNeeded, TROVDIImp& itsResults, VarType onWalls);
+                 const std::vector<bool>& isNeeded, TROVDIImp& itsResults);
 
     bool hasAny(bool inElements) const; // values there, or else at the vertices
 

@@ -61,8 +61,9 @@ void warnOfPlatesAtNodes(const GradientTask& task) {
 }
 
 void warnOfFreeWalls(const GradientTask& task, const std::vector<std::string>& domains) {
-    task.warnOf(domains, UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
-                                 "one side to the other there is a single cell. Give it two."));
+    task.warnOf(domains,
+                UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off, above "
+                        "all if it makes heat: from one side to the other there is a single cell. Give it two."));
 }
 
 const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task) {
@@ -74,8 +75,9 @@ static void warnOfSingleCells(const GradientTask& task, const std::vector<std::s
     task.warnOf(
         domains,
         SharedNodes::isTemperature(task.variable, task.results)
-            ? UserMsg("What flows through each side of the thin parts of %2 by the gradient of '%1' is at best half "
-                      "of what comes into them: from one side to the other there is a single cell. Give it two.")
+            ? UserMsg("What flows through the free sides of the thin parts of %2 by the gradient of '%1' is at best "
+                      "what comes into them, as much through each: from one side to the other there is a single cell. "
+                      "Give it two.")
             : UserMsg("The gradient of '%1' is 0 across %2, at least in its thin parts, and so are fluxes by it: from "
                       "one side to the other there is a single cell with one value."));
 }

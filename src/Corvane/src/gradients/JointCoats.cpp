@@ -118,7 +118,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
             joint.direct += double(direct[i]) * double(direct[i]);
             joint.both += double(direct[i]) * double(balanced[i]);
             joint.balanced += double(balanced[i]) * double(balanced[i]);
-            joint.unsure += std::pow(inside_.findUnsureStored(i), 2);
+            joint.unsure += std::pow(inside_.findUnsureStored(i) + inside_.findRounding(i), 2);
         }
     }
     for (size_t i = 0; i < joints.size(); ++i)

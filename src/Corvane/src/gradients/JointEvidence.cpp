@@ -155,6 +155,22 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
 JointEvidence::Answer JointEvidence::explain() const {
     if (columns_.empty())
         return {unexplained};
+    const Answer answer = explainBothSides();
+    return answer.causes == unexplained && columns_[0].isBehindLayer ? forgetBeyond().explainBothSides() : answer;
+}
+
+// A layer that makes much heat passes on other heat than what the solid behind it takes.
+JointEvidence JointEvidence::forgetBeyond() const {
+    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+    JointEvidence left = *this;
+    for (Column& column : left.columns_) {
+        column.beyond = {unknown, unknown, column.beyond.resistance, false};
+        column.isBehindLayer = false;
+    }
+    return left;
+}
+
+JointEvidence::Answer JointEvidence::explainBothSides() const {
     // Where nothing explains the temperatures, each solid goes by its own: a layer between them may make heat, or one
     // conducts otherwise than the file tells.
     const Sums apart = addUp({Joint::Heated, Made::AsKnown, Made::AsKnown});
@@ -189,6 +205,12 @@ JointEvidence::Answer JointEvidence::explain() const {
     constexpr double considerable = 0.25;
     best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
                               !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
+    // Two batteries that make heat look like a joint that does, unless one of them passes none, or isn't known.
+    const Column& first = columns_[0];
+    const double most = larger(first.own.asKnown, first.beyond.asKnown);
+    const bool doBothPass = std::abs(first.own.asKnown * first.beyond.asKnown) > little * most * most;
+    best.answer.isDoubtful |= best.answer.joint == Joint::Heated && doBothPass && !first.isBehindLayer &&
+                              !first.own.isMadeKnown && !first.beyond.isMadeKnown;
     return best.answer;
 }
 

@@ -48,6 +48,8 @@ class JointEvidence {
     struct Sums;
     struct Candidate;
 
+    Answer explainBothSides() const;
+    JointEvidence forgetBeyond() const;
     static Fit fit(const Column& column, const Explanation& one);
     static double findRounding(const Column& column, const Explanation& one);
     Sums addUp(const Explanation& one) const;

@@ -45,7 +45,7 @@ MovingWalls::MovingWalls(const DomainGeometry& mesh, const VectorVariable& veloc
     findWalls();
     rows_ = &mesh.getKept<LastUsed<std::vector<FaceSets>, std::vector<RowsAtWall>>>().get(
         walls_, [&] { return RowsAtWall::find(mesh, walls_, copies); });
-    const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_, results));
+    const FrameMotion frame(results, mesh.getNameInFile(), StationaryFrame::isVelocityAtRest(name_));
     if (!frame.isAtRest())
         frames_.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
     if (frames_.size() == 1)

@@ -13,7 +13,7 @@ namespace yol {
 OpenFaces::OpenFaces(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
                      const PeriodicNodes& periodic)
     : domains_(domains), outer_(domains.size()), elements_(domains.size()), closed_(domains.size()),
-      opposite_(domains.size()) {
+      singles_(domains.size()) {
     for (uint32_t m = 0; m < domains.size(); ++m) {
         if (!domains[m].mesh)
             continue;
@@ -83,9 +83,17 @@ void OpenFaces::addFacesOfElement(uint32_t m, size_t first, size_t last, const J
     const auto isFree = [&](const Face& face) {
         return solids.getContacts(m, outer[face.number].element, outer[face.number].side).empty();
     };
-    if (domain.isSolid && domain.hasConductivity && !domain.isSlice && std::all_of(opposite, faces_.end(), isFree))
-        std::transform(opposite, faces_.end(), std::back_inserter(opposite_[m]),
-                       [](const Face& face) { return face.number; });
+    if (domain.isSolid && domain.hasConductivity && !domain.isSlice && opposite != faces_.end()) {
+        SideCells::SingleCells& ofSolid = singles_[m];
+        const bool isAnyFree = std::any_of(opposite, faces_.end(), isFree),
+                   areAllFree = std::all_of(opposite, faces_.end(), isFree);
+        std::vector<uint32_t>& numbers = areAllFree ? ofSolid.ofFins : isAnyFree ? ofSolid.ofCoats : ofSolid.ofRims;
+        const auto first = isAnyFree ? opposite : faces_.begin() + long(begin),
+                   end = isAnyFree ? faces_.end() : opposite;
+        for (const Face& face : std::ranges::subrange(first, end))
+            if (isFree(face))
+                numbers.push_back(face.number);
+    }
     faces_.erase(opposite, faces_.end());
 }
 

@@ -26,8 +26,7 @@ class OpenFaces {
     // Those through which nothing flows.
     std::span<const Face> getClosed() const { return std::span(faces_).subspan(count_); }
     bool isClosed(uint32_t m, const OuterFaces::Face& face) const;
-    // Outer faces on opposite sides of one cell, by solid, where these are free. They aren't open.
-    const std::vector<std::vector<uint32_t>>& getOpposite() const { return opposite_; }
+    const std::vector<SideCells::SingleCells>& getSingleCells() const { return singles_; } // by domain
 
     std::vector<SideCells::Corner> findCorners() const; // of the open faces and, counted on, the closed ones
     // The open face of another solid in the same place, whether or not the results join them; else none.
@@ -65,7 +64,7 @@ class OpenFaces {
     std::vector<std::vector<OuterFaces::Face>> closed_; // ascending
     std::vector<Face> faces_;                           // closed ones follow the open ones
     size_t count_ = 0;                                  // of the open ones
-    std::vector<std::vector<uint32_t>> opposite_;
+    std::vector<SideCells::SingleCells> singles_;
 };
 
 } // namespace yol

@@ -49,7 +49,7 @@ class SideCells::Builder {
         });
         for (const OpenFaces::Face& face : faces_.getClosed())
             made_.closed.push_back(face.area);
-        made_.opposite = faces_.getOpposite();
+        made_.singles = faces_.getSingleCells();
         made_.corners = faces_.findCorners();
     }
 

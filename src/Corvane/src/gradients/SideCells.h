@@ -59,6 +59,14 @@ class SideCells {
         uint32_t joint = none;   // where it has such links: the same on both sides
         uint32_t beyond = none;  // `facing`, or the next one behind layers of a single cell, which have none themselves
     };
+    // The free outer faces of cells that reach from one side of a solid to the other: nothing inside tells the slope
+    // between these sides. By their numbers, ascending.
+    struct SingleCells {
+        std::vector<uint32_t> ofFins;  // both sides; these and the next ones aren't open
+        std::vector<uint32_t> ofCoats; // the side opposite to another solid
+        std::vector<uint32_t> ofRims;  // beside two others
+        bool empty() const { return ofFins.empty() && ofCoats.empty() && ofRims.empty(); }
+    };
     struct Corner { // of an open face, or of a closed one: these are counted on
         uint32_t mesh, node, open;
         auto place() const { return std::pair(mesh, node); }
@@ -132,14 +140,13 @@ class SideCells {
     std::vector<Domain> domains;
     std::vector<Cell> cells; // those with open faces come first, one more ends them
     std::vector<Link> links;
-    std::vector<Open> opens;      // by cell
-    std::vector<Link> intoSolids; // by open face
-    std::vector<char> areMatched; // by the number of a joint: whether its faces meet one to one
-    std::vector<Triplet> closed;  // the areas of the faces through which nothing flows
-    // Outer faces on opposite sides of one cell, by solid: where these are free, nothing tells the slope between them.
-    std::vector<std::vector<uint32_t>> opposite;
-    std::vector<Corner> corners;   // by node
-    std::vector<uint32_t> inEdges; // the cells with several open faces
+    std::vector<Open> opens;          // by cell
+    std::vector<Link> intoSolids;     // by open face
+    std::vector<char> areMatched;     // by the number of a joint: whether its faces meet one to one
+    std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
+    std::vector<SingleCells> singles; // by domain
+    std::vector<Corner> corners;      // by node
+    std::vector<uint32_t> inEdges;    // the cells with several open faces
     // By domain, the same number for all blocks of a body; none where each of them has cells inside.
     std::vector<uint32_t> bodies;
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links

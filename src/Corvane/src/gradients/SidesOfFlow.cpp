@@ -19,11 +19,24 @@ SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
             if (results.getBoundaryInfoMap().at(boundary).isMirror())
                 found.closed.insert(found.closed.end(), faceSets.begin(), faceSets.end());
             else
-                others.insert(faceSets.begin(), faceSets.end());
+                for (const int faceSet : faceSets) {
+                    others.insert(faceSet);
+                    found.boundaries.emplace(faceSet, boundary);
+                }
         }
     found.passed = findPassedFaceSets(mesh, others, results);
     std::ranges::set_difference(others, found.passed, std::back_inserter(found.walls));
+    std::erase_if(found.boundaries, [&](const auto& one) { return found.passed.contains(one.first); });
+    for (const auto& [faceSet, boundary] : found.boundaries)
+        if (const std::optional<double> temperature = readTemperatureOfWall(boundary, results))
+            found.temperatures.emplace(faceSet, *temperature);
     return found;
+}
+
+std::optional<double> readTemperatureOfWall(const std::string& boundary, const TROVDIImp& results) {
+    const bool mayChange = results.getTransientInfoMap().size() > 1;
+    const std::string given = mayChange ? "" : results.getSetting("Temperature at " + boundary);
+    return given.empty() ? std::nullopt : std::optional(std::stod(given));
 }
 
 } // namespace yol

@@ -1,5 +1,7 @@
 #include "Corvane/src/gradients/StickingFlow.h"
 
+#include "Corvane/src/formulas/VelocityFormula.h"
+#include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/MovingWalls.h"
 #include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/sides/forFaces.h"
@@ -7,6 +9,7 @@
 #include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -16,10 +19,22 @@
 #include <cmath>
 #include <deque>
 #include <optional>
+#include <set>
 
 namespace yol {
 
 namespace {
+
+// A component of a velocity, or what else follows from that, in the cells of a domain.
+struct VelocityInCells {
+    size_t domain;
+    const DomainGeometry& mesh;
+    VelocityFormula formula;
+    const ScalarVariable* viscosity; // in the cells; null where the results don't tell it
+    ValueInElement inCells;          // of that
+    TripletYOLVector& slopes;        // of that, at the nodes, as the cells tell them
+    std::vector<Turn> copies{};      // how some of the domain's copies lie around an axis, where it has these
+};
 
 using Face = DomainGeometry::ElementFace;
 
@@ -246,21 +261,46 @@ TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& wal
     return onFaces;
 }
 
+std::vector<VelocityInCells> findVelocities(const GradientTask& task, Gradients& gradients) {
+    std::vector<VelocityInCells> found;
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (task.sources[i] && task.sources[i]->isInElementsAlone())
+            if (std::optional<VelocityFormula> formula = VelocityFormula::find(task.variable, *task.meshes[i])) {
+                const std::string& velocity = formula->getVelocity().getName();
+                const std::string phase = velocity.substr(0, velocity.rfind('.') + 1);
+                const auto* const viscosity =
+                    dynamic_cast<const ScalarVariable*>(findAt(true, phase + "Dynamic Viscosity", *task.meshes[i]));
+                found.push_back({i, *task.meshes[i], std::move(*formula), viscosity, task.sources[i]->readElements(),
+                                 gradients.atVertices[i]});
+            }
+    if (found.empty())
+        return found;
+    const std::vector<std::vector<Turn>> copies = findCopiesAroundAxis(task);
+    for (VelocityInCells& velocity : found)
+        velocity.copies = copies[velocity.domain];
+    return found;
+}
+
 } // namespace
 
-std::vector<TripletYOLVector> stickToWalls(const std::vector<VelocityInCells>& velocities, TROVDIImp& results,
-                                           std::set<std::string>& doubtful) {
+void stickToWalls(const GradientTask& task, Gradients& gradients) {
+    gradients.corrected.resize(task.meshes.size());
+    gradients.inCells.resize(task.meshes.size());
+    const std::vector<VelocityInCells> velocities = findVelocities(task, gradients);
     MovingWalls::Wholes wholes;
     std::deque<MovingWalls> walls;
     for (const VelocityInCells& velocity : velocities)
-        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, velocity.copies, results,
-                           wholes);
-    std::vector<TripletYOLVector> onFaces;
-    for (size_t i = 0; i < walls.size(); ++i) {
-        onFaces.push_back(correctSlopes(velocities[i], walls[i]));
+        walls.emplace_back(velocity.mesh, velocity.formula.getVelocity(), velocity.viscosity, velocity.copies,
+                           task.results, wholes);
+    std::set<std::string> doubtful;
+    for (size_t i = 0; i < velocities.size(); ++i) {
+        gradients.corrected[velocities[i].domain].onFaces = correctSlopes(velocities[i], walls[i]);
         doubtful.insert(walls[i].getDoubtful().begin(), walls[i].getDoubtful().end());
     }
-    return onFaces;
+    task.warnOf(
+        {doubtful.begin(), doubtful.end()},
+        UserMsg("The gradient of '%1' on %2 may be off: the cells beside it don't tell how the wall moves. Give it "
+                "thinner cells or, where the flow changes, load results with more timesteps."));
 }
 
 } // namespace yol

@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <limits>
+#include <map>
 
 namespace yol {
 
@@ -18,57 +19,138 @@ class CellsOfParts {
         : parts_(parts), onFaces_(onFaces), outer_(OuterFaces::of(parts.mesh)), elements_(parts.mesh),
           faces_(parts.mesh) {}
 
-    bool areSquare() const { return faces_.areSquare(); }
-
     std::vector<OuterFaces::Slope> findSlopes() const {
         std::vector<OuterFaces::Slope> slopes;
-        for (size_t first = 0, last = 0; first < parts_.sides.size(); first = last) {
-            const uint32_t cell = outer_[parts_.sides[first]].element;
-            double area = 0;
-            for (; last < parts_.sides.size() && outer_[parts_.sides[last]].element == cell; ++last)
-                area += double(at(outer_[parts_.sides[last]]).area.length());
-            const double flow = findHeatInto(cell) / area;
-            for (size_t i = first; i < last; ++i) {
-                const OuterFaces::Face& side = outer_[parts_.sides[i]];
-                if (const double slope = -flow / findConductivity(cell, findNormal(at(side))); std::isfinite(slope))
-                    slopes.push_back({side, slope, 1});
-            }
-        }
+        forFreeCells(parts_.free.ofCoats, [&](uint32_t cell, Numbers faces) { leaveEvenly(cell, faces, slopes); });
+        if (!faces_.areSquare())
+            return slopes;
+        forFreeCells(parts_.free.ofFins, [&](uint32_t cell, Numbers faces) { leaveEvenly(cell, faces, slopes); });
+        const std::map<uint32_t, double> made = findMadeInRims();
+        forFreeCells(parts_.free.ofRims, [&](uint32_t cell, Numbers faces) {
+            if (const auto own = made.find(cell); own != made.end())
+                leaveAsBefore(findHeatInto(cell) + own->second * findVolume(cell), faces, slopes);
+        });
         return slopes;
     }
 
   private:
-    const FacesOfCells::Face& at(const OuterFaces::Face& face) const {
-        return faces_.of(face.element)[size_t(face.side)];
+    using Numbers = std::span<const uint32_t>; // of outer faces
+
+    const FacesOfCells::Face& at(uint32_t face) const {
+        return faces_.of(outer_[face].element)[size_t(outer_[face].side)];
     }
     static TripletD findNormal(const FacesOfCells::Face& face) {
         return TripletD(face.area) / double(face.area.length());
     }
     double findConductivity(uint32_t cell, const TripletD& normal) const {
-        return HeatThroughFace(parts_.conductivityIn(elements_[cell]), normal).conductivity;
+        return HeatThroughFace(parts_.field.conductivityIn(elements_[cell]), normal).conductivity;
+    }
+    double findVolume(uint32_t cell) const {
+        double volume = 0;
+        for (const FacesOfCells::Face& face : faces_.of(cell))
+            volume += double(face.area.dot(face.toMiddle)) / 3;
+        return volume;
     }
 
-    // Through all faces but the opposite sides.
-    double findHeatInto(uint32_t cell) const {
-        double heat = 0;
-        const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
-        for (size_t side = 0; side < faces.size(); ++side) {
-            const FacesOfCells::Face& face = faces[side];
-            const double size = double(face.area.length());
-            const TripletD normal = findNormal(face);
-            if (face.next != FacesOfCells::none) {
-                const double way = (faces_.getMiddleOf(face.next) - faces_.getMiddleOf(cell)).dot(normal),
-                             inOwn = TripletD(face.toMiddle).dot(normal),
-                             difference =
-                                 double(parts_.valueIn(elements_[face.next]) - parts_.valueIn(elements_[cell]));
-                heat += size * difference /
-                        (inOwn / findConductivity(cell, normal) + (way - inOwn) / findConductivity(face.next, normal));
-            } else if (const auto number = uint32_t(outer_.find({cell, int(side)}));
-                       !std::ranges::binary_search(parts_.sides, number))
-                heat += number < onFaces_.size()
-                            ? size * findConductivity(cell, normal) * TripletD(onFaces_[number]).dot(normal)
-                            : std::numeric_limits<double>::quiet_NaN(); // it meets parts of others
+    // Calls visit(cell, its faces) for those behind some outer faces.
+    void forFreeCells(Numbers faces, auto visit) const {
+        for (size_t first = 0, last = 0; first < faces.size(); first = last) {
+            const uint32_t cell = outer_[faces[first]].element;
+            while (last < faces.size() && outer_[faces[last]].element == cell)
+                ++last;
+            visit(cell, faces.subspan(first, last - first));
         }
+    }
+    bool isFree(uint32_t face) const {
+        const auto& [ofFins, ofCoats, ofRims] = parts_.free;
+        return std::ranges::binary_search(ofFins, face) || std::ranges::binary_search(ofCoats, face) ||
+               std::ranges::binary_search(ofRims, face);
+    }
+    bool hasFree(uint32_t cell) const {
+        for (int side = 0; side < int(faces_.of(cell).size()); ++side)
+            if (faces_.of(cell)[size_t(side)].next == FacesOfCells::none && isFree(uint32_t(outer_.find({cell, side}))))
+                return true;
+        return false;
+    }
+
+    void add(uint32_t face, double heat, std::vector<OuterFaces::Slope>& slopes) const {
+        const double conductivity = findConductivity(outer_[face].element, findNormal(at(face))),
+                     slope = -heat / double(at(face).area.length()) / conductivity;
+        if (std::isfinite(slope))
+            slopes.push_back({outer_[face], slope, 1});
+    }
+    void leaveEvenly(uint32_t cell, Numbers faces, std::vector<OuterFaces::Slope>& slopes) const {
+        double area = 0;
+        for (const uint32_t face : faces)
+            area += double(at(face).area.length());
+        const double heat = findHeatInto(cell);
+        for (const uint32_t face : faces)
+            add(face, heat * double(at(face).area.length()) / area, slopes);
+    }
+    // In a corner each face has its part of what they are off by.
+    void leaveAsBefore(double heat, Numbers faces, std::vector<OuterFaces::Slope>& slopes) const {
+        double off = heat, all = 0;
+        for (const uint32_t face : faces) {
+            off += findHeatThrough(face);
+            all += std::abs(findHeatThrough(face));
+        }
+        for (const uint32_t face : faces) {
+            const double before = findHeatThrough(face),
+                         part = all > 0 ? std::abs(before) / all : 1 / double(faces.size());
+            add(face, off * part - before, slopes);
+        }
+    }
+
+    // By volume, as much as in the next cells farther inside. Those in corners have none of these beside them.
+    std::map<uint32_t, double> findMadeInRims() const {
+        constexpr int steps = 2;
+        std::map<uint32_t, double> made;
+        for (int step = 0; step < steps; ++step) {
+            const std::map<uint32_t, double> before = made;
+            forFreeCells(parts_.free.ofRims, [&](uint32_t cell, Numbers) {
+                double sum = 0, count = 0;
+                for (const FacesOfCells::Face& face : faces_.of(cell)) {
+                    const auto known = before.find(face.next);
+                    if (face.next == FacesOfCells::none || (known == before.end() && hasFree(face.next)))
+                        continue;
+                    sum += known != before.end() ? known->second : -findHeatInto(face.next) / findVolume(face.next);
+                    ++count;
+                }
+                if (count > 0 && !before.contains(cell))
+                    made[cell] = sum / count;
+            });
+        }
+        return made;
+    }
+
+    double findHeatThrough(uint32_t face) const { // inwards, as the slope there tells it
+        return findConductivity(outer_[face].element, findNormal(at(face))) *
+               TripletD(onFaces_[face]).dot(TripletD(at(face).area));
+    }
+    double findHeatFromNext(uint32_t cell, const FacesOfCells::Face& face) const {
+        const TripletD normal = findNormal(face);
+        const double way = (faces_.getMiddleOf(face.next) - faces_.getMiddleOf(cell)).dot(normal),
+                     inOwn = TripletD(face.toMiddle).dot(normal),
+                     difference =
+                         double(parts_.field.valueIn(elements_[face.next]) - parts_.field.valueIn(elements_[cell]));
+        return double(face.area.length()) * difference /
+               (inOwn / findConductivity(cell, normal) + (way - inOwn) / findConductivity(face.next, normal));
+    }
+    double findStored(uint32_t cell) const {
+        const TemperatureInCells::Storage& stored = parts_.field.stored;
+        return stored.isKnown ? double(stored.heatIn(elements_[cell]).now) * findVolume(cell) : 0;
+    }
+    // Through all faces but the free ones, and not stored there. Where cells don't look at each other squarely, their
+    // values tell little of what flows between them: all together neither gain nor lose by that.
+    double findHeatInto(uint32_t cell) const {
+        double heat = -findStored(cell);
+        const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
+        for (size_t side = 0; side < faces.size(); ++side)
+            if (faces[side].next != FacesOfCells::none)
+                heat += faces_.areSquare() ? findHeatFromNext(cell, faces[side]) : 0;
+            else if (const auto number = uint32_t(outer_.find({cell, int(side)})); !isFree(number))
+                heat += number < onFaces_.size() ? findHeatThrough(number)
+                                                 : std::numeric_limits<double>::quiet_NaN(); // it meets parts of others
         return heat;
     }
 
@@ -81,10 +163,8 @@ class CellsOfParts {
 
 } // namespace
 
-void leaveThroughBothSides(const ThinParts& parts, TripletYOLVector& atNodes, TripletYOLVector& onFaces) {
-    const CellsOfParts cells(parts, onFaces);
-    if (cells.areSquare())
-        correctAcross(cells.findSlopes(), parts.mesh, atNodes, onFaces);
+void balanceSingleCells(const ThinParts& parts, TripletYOLVector& atNodes, TripletYOLVector& onFaces) {
+    correctAcross(CellsOfParts(parts, onFaces).findSlopes(), parts.mesh, atNodes, onFaces);
 }
 
 } // namespace yol

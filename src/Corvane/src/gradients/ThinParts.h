@@ -1,22 +1,20 @@
 #pragma once
 
-#include "Corvane/src/sides/OuterFaces.h"
-
-#include <functional>
+#include "Corvane/src/gradients/ContactSlopes.h"
 
 namespace yol {
 
-// The parts of a solid that are a single cell thick between free sides, as many fins are. Its one value doesn't tell
-// the slope from side to side, but what comes into it has to leave.
+// The parts of a solid that are a single cell thick, as many fins, foils and coats are. Its one value doesn't tell the
+// slope from side to side, but what comes into it has to leave.
 struct ThinParts {
     const DomainGeometry& mesh;
-    const std::function<float(const Shape&)>& valueIn;
-    const std::function<Triplet(const Shape&)>& conductivityIn; // along each axis
-    const std::vector<uint32_t>& sides;                         // outer faces on opposite sides of one cell, ascending
+    const TemperatureInCells& field;
+    const SideCells::SingleCells& free;
 };
 
-// As much leaves through both sides; nothing is taken to be made there. `onFaces`: what passes the others is known.
-// Cells that lean are left as they are.
-void leaveThroughBothSides(const ThinParts& parts, TripletYOLVector& atNodes, TripletYOLVector& onFaces);
+// What comes in through all other faces leaves through the free sides, as much through each by its area; nothing is
+// taken to be made there. Cells between other solids tell what they make, and so what their neighbours in the rim give
+// off. `onFaces`: what passes the others is known. Where cells lean, fins and rims are left as they are.
+void balanceSingleCells(const ThinParts& parts, TripletYOLVector& atNodes, TripletYOLVector& onFaces);
 
 } // namespace yol

@@ -14,6 +14,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/ScratchList.h"
 
 #include <map>
 #include <optional>
@@ -84,27 +85,45 @@ FaceKeys findOpenFaces(const Part& part) {
     return open;
 }
 
-std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
+// Calls visit(number, corners) for the faces behind which the mesh goes on.
+template <class F>
+void forOpenFaces(const Part& part, F visit) {
     std::optional<FaceKeys> open;
     if (part.faceSets)
         open = findOpenFaces(part);
-    std::vector<Face> found;
     const auto* nodes = dynamic_cast<const VertexInterpolant*>(part.geometry->getInterpolant());
-    const TripletYOLVector& vertices = part.geometry->getVertices();
     uint32_t number = 0;
     for (const ShapeSet* set : part.geometry->getFaceSets())
         for (size_t i = 0; i < set->size(); ++i, ++number) {
             const std::span<const int> corners = set->getVertices(i);
             if (!open || (nodes && open->contains(corners, nodes->getNodes())))
-                found.push_back({PlaceOfCorners(corners, vertices), partNumber, number, corners});
+                visit(number, corners);
         }
-    return found;
+}
+
+// Of many zones they are as many as a large surface has: each is written once, to its place.
+ScratchList<Face> listOpenFaces(const std::vector<Part>& parts) {
+    std::vector<std::vector<std::pair<uint32_t, std::span<const int>>>> ofParts(parts.size());
+    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+        forOpenFaces(parts[i],
+                     [&](uint32_t number, std::span<const int> corners) { ofParts[i].emplace_back(number, corners); });
+    });
+    std::vector<size_t> firsts = {0};
+    for (const auto& ofPart : ofParts)
+        firsts.push_back(firsts.back() + ofPart.size());
+    ScratchList<Face> all(firsts.back());
+    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+        const TripletYOLVector& vertices = parts[i].geometry->getVertices();
+        for (size_t k = 0; const auto& [number, corners] : ofParts[i])
+            all[firsts[i] + k++] = {PlaceOfCorners(corners, vertices), uint32_t(i), number, corners};
+    });
+    return all;
 }
 
 // By the number of the face, for each part.
 using Flags = std::vector<std::vector<char>>;
 
-void markSame(const std::vector<Part>& parts, const std::vector<Face>& all, MayMeet mayMeet, Flags& isInside) {
+void markSame(const std::vector<Part>& parts, const ScratchList<Face>& all, MayMeet mayMeet, Flags& isInside) {
     parallelFor(all.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Face& face = all[i];
@@ -118,7 +137,7 @@ void markSame(const std::vector<Part>& parts, const std::vector<Face>& all, MayM
 // Where the faces on both sides don't match, each lies on several.
 class FacesBeyond {
   public:
-    FacesBeyond(const std::vector<Part>& parts, const std::vector<Face>& faces, MayMeet mayMeet)
+    FacesBeyond(const std::vector<Part>& parts, const ScratchList<Face>& faces, MayMeet mayMeet)
         : parts_(parts), faces_(faces), mayMeet_(mayMeet), set_(ShapeType::Polygon, faces.size()) {
         for (size_t i = 0; i < faces.size(); ++i) {
             const TripletYOLVector& places = parts[faces[i].part].geometry->getVertices();
@@ -167,7 +186,7 @@ class FacesBeyond {
     }
 
     const std::vector<Part>& parts_;
-    const std::vector<Face>& faces_;
+    const ScratchList<Face>& faces_;
     const MayMeet mayMeet_;
     ShapeSet set_;
     TripletYOLVector vertices_;
@@ -175,23 +194,18 @@ class FacesBeyond {
 };
 
 // Marks the open faces that lie on each other, and returns the others.
-std::vector<Face> findSameFaces(const std::vector<Part>& parts, MayMeet mayMeet, Flags& isInside) {
+ScratchList<Face> findSameFaces(const std::vector<Part>& parts, MayMeet mayMeet, Flags& isInside) {
     isInside.resize(parts.size());
-    std::vector<std::vector<Face>> ofParts(parts.size());
-    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+    for (size_t i = 0; i < parts.size(); ++i)
         isInside[i].resize(size_t(parts[i].geometry->getNumFaces()));
-        ofParts[i] = listOpenFaces(parts[i], uint32_t(i));
-    });
-    std::vector<Face> all;
-    for (const std::vector<Face>& more : ofParts)
-        all.insert(all.end(), more.begin(), more.end());
+    ScratchList<Face> all = listOpenFaces(parts);
     sortByPlace(all);
     markSame(parts, all, mayMeet, isInside);
     std::erase_if(all, [&](const Face& face) { return isInside[face.part][face.number]; });
     return all;
 }
 
-void markCovered(const std::vector<Part>& parts, const std::vector<Face>& faces, MayMeet mayMeet, Flags& isInside) {
+void markCovered(const std::vector<Part>& parts, const ScratchList<Face>& faces, MayMeet mayMeet, Flags& isInside) {
     if (faces.empty())
         return;
     const FacesBeyond beyond(parts, faces, mayMeet);
@@ -342,7 +356,7 @@ std::vector<GeometryAutoPtr> openBodies(const std::vector<SideOfDomain>& sides) 
     for (const SideOfDomain& side : sides)
         parts.push_back({side.faces, side.mesh, nullptr, side.body});
     Flags isInside;
-    const std::vector<Face> rest = findSameFaces(parts, meetOtherOfBody, isInside);
+    const ScratchList<Face> rest = findSameFaces(parts, meetOtherOfBody, isInside);
     if (std::ranges::any_of(rest, [&](const Face& face) { return sides[face.part].isListed; }))
         markCovered(parts, rest, meetOtherOfBody, isInside);
     std::vector<GeometryAutoPtr> opened(sides.size());

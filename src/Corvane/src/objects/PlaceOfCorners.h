@@ -13,6 +13,7 @@ namespace yol {
 
 // Where a face lies, or a side of one. Of many, those in one place are found by their order.
 struct PlaceOfCorners {
+    PlaceOfCorners() = default;
     PlaceOfCorners(std::span<const int> corners, const TripletYOLVector& vertices) {
         constexpr double rounding = 1e-4;
         const TripletD direction(0.5417, 0.6113, 0.5769); // across no rows of a mesh
@@ -35,15 +36,15 @@ struct PlaceOfCorners {
     double reach = 0; // of what rounding does to it
 };
 
-template <class T>
-void sortByPlace(std::vector<T>& all) {
-    tbb::parallel_sort(all, [](const T& a, const T& b) { return a.order < b.order; });
+template <class List>
+void sortByPlace(List& all) {
+    tbb::parallel_sort(all, [](const PlaceOfCorners& a, const PlaceOfCorners& b) { return a.order < b.order; });
 }
 
 // Whether another one lies in the place of this one, and suits.
-template <class T, class F>
-bool hasOtherInPlace(const std::vector<T>& sorted, size_t number, F suits) {
-    const T& own = sorted[number];
+template <class List, class F>
+bool hasOtherInPlace(const List& sorted, size_t number, F suits) {
+    const PlaceOfCorners& own = sorted[number];
     const auto isNear = [&](size_t other) { return std::abs(sorted[other].order - own.order) <= 2 * own.reach; };
     const auto isFound = [&](size_t other) { return own.isSame(sorted[other]) && suits(sorted[other]); };
     for (size_t k = number; k-- > 0 && isNear(k);)

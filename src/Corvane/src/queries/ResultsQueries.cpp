@@ -6,6 +6,7 @@
 #include "Corvane/src/queries/Queries.h"
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -139,7 +140,7 @@ std::string answerFileDomains(const std::string& argument) {
 std::string answerFaceData(const std::string& argument) {
     for (const std::string& domain : IQHCorvane::splitArguments(argument)) {
         const TROVDIImp* results = DataReader::getDI(domain, "");
-        if (results && results->getInterfaceType() == trovdi::DIInterfaceType::drelin)
+        if (results && hasValuesOnFaces(*results))
             return truth(true);
     }
     return truth(false);

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
@@ -374,7 +375,7 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
     for (auto path = domains.begin(); path != domains.end() && !hasAll(); ++path)
         if (const auto component = components.find(*path); component != components.end())
             definitions.merge(describe(*component->second));
-    if (isCgns(results)) // pressures there are whole ones
+    if (isCgns(results) || hasWholePressures(results)) // which then count from zero
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
 }

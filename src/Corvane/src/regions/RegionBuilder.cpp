@@ -9,6 +9,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressReporting.h"
@@ -107,7 +108,7 @@ enum class FaceValues { none, own, ofElements, ofElementsOnBothSides };
 
 FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
                           const Parts& parts) {
-    if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
+    if (hasValuesOnFaces(results))
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
     const std::string& domain = mesh.getName();
     const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
@@ -431,7 +432,7 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
 
 GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries) {
     TROVDIImp* results = OpenCases::getDI(domain, "");
-    const bool mayHaveSome = results && isCgns(*results);
+    const bool mayHaveSome = results && isCgns(*results); // in others these lie within a domain
     DomainGeometry* mesh = mayHaveSome ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;

@@ -17,7 +17,7 @@ static TripletD findMeanArea(const EndOfRow& side, const TripletYOLVector& verti
     return opposite < 0 ? area : (area - findArea({side.element, side.number, opposite}, vertices)) * 0.5;
 }
 
-CellsBehindFaces::CellsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth,
+CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth,
                                    const IsClosed& isClosed) {
     const NumberedElements elements(mesh);
     std::vector<char> areOnFaces(mesh.getVertices().size()); // nodes
@@ -51,8 +51,8 @@ CellsBehindFaces::CellsBehindFaces(const DomainGeometry& mesh, const std::vector
     rows_.push_back({elements_.size(), opens_.size(), walls_.size()});
 }
 
-void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const DomainGeometry& mesh,
-                               const ElementsAround& around, const IsClosed& isClosed, bool isAhead) {
+void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const Geometry& mesh, const ElementsAround& around,
+                               const IsClosed& isClosed, bool isAhead) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const TripletD area = findArea(side, vertices);
     if (!(area.length() > 0))

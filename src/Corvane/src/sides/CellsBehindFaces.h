@@ -17,7 +17,7 @@ class CellsBehindFaces {
     using Face = OuterFaces::Face;
     using IsClosed = std::function<bool(const Face&)>;
     // `depth`: of the rows behind the faces. `isClosed`: tells of outer sides that nothing passes; none: of no side.
-    CellsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
+    CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
                      const IsClosed& isClosed = nullptr);
 
     // The closed sides of the row behind a face.
@@ -45,7 +45,7 @@ class CellsBehindFaces {
         TripletD area;
     };
 
-    void addSide(const EndOfRow& side, size_t own, const DomainGeometry& mesh, const ElementsAround& around,
+    void addSide(const EndOfRow& side, size_t own, const Geometry& mesh, const ElementsAround& around,
                  const IsClosed& isClosed, bool isAhead);
 
     std::vector<Row> rows_; // and an end

@@ -1,6 +1,6 @@
 #include "Corvane/src/sides/ElementsBesideBoundary.h"
 
-#include "Corvane/src/sides/balanceInflow.h"
+#include "Corvane/src/sides/balanceOpenings.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/FlowBehindFaces.h"
 #include "Corvane/src/sides/FlowIntoLastCells.h"
@@ -113,6 +113,13 @@ static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehin
     }
 }
 
+void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
+                                     const std::shared_ptr<const Surface>& surface, const std::vector<float>& behind,
+                                     std::vector<float>& values) const {
+    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
+        balanceOpenings(variable, type, {surface, &surface->openings}, *this, behind, values);
+}
+
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     const std::shared_ptr<const Surface> surface = getSurface(variable);
     if (!surface)
@@ -128,8 +135,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size() * components; ++i)
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
-    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
-        balanceInflow(variable, type, {surface, &surface->openings}, values);
+    balance(variable, type, surface, behind, values);
     const std::vector<float> given = findGiven(variable, *surface);
     for (size_t i = 0; i < given.size(); ++i)
         if (isDefined(given[i]))
@@ -182,6 +188,12 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
+    if (variable.isVector() && !further.empty()) {
+        std::vector<float> values(further.size());
+        std::ranges::transform(behind, further, values.begin(), std::plus());
+        balance(variable, type, surface, behind, values);
+        std::ranges::transform(values, behind, further.begin(), std::minus());
+    }
     const std::vector<float> given = findGiven(variable, *surface);
     for (size_t i = 0; i < given.size(); ++i)
         if (isDefined(given[i]))

@@ -85,6 +85,9 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
+    // Through openings flows what the cells behind them pass on, if the variable is what flows.
+    void balance(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                 const std::vector<float>& behind, std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
     RowsBehindFaces findRows(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                              const std::vector<SurfaceMeans::Face>& faces, const std::set<int>& passed,

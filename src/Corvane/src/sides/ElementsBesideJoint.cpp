@@ -12,9 +12,9 @@
 #include "Corvane/src/sides/WallFilms.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/listValues.h"
@@ -288,7 +288,7 @@ class ElementsBesideJoint::Mixture {
     }
 
     void findBeyond() {
-        const std::string atRest = StationaryFrame::findVelocityAtRest(variable_.getName(), results_);
+        const std::string atRest = StationaryFrame::findVelocityAtRest(variable_.getName());
         const std::string& shared = atRest.empty() ? variable_.getName() : atRest; // what both sides have in common
         const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared, meshes_[mesh_]->getName());
         const std::vector<size_t> frames = atRest.empty() && !isInOneFrame
@@ -335,7 +335,7 @@ class ElementsBesideJoint::Mixture {
         const DomainGeometry& mesh = *meshes_[mesh_];
         if (results_.hasMovingVertices(mesh.getName()))
             return;
-        const bool isAtRest = StationaryFrame::isVelocityAtRest(variable_.getName(), results_);
+        const bool isAtRest = StationaryFrame::isVelocityAtRest(variable_.getName());
         const FrameMotion motion(results_, mesh.getName(), true);
         const std::set<int> passed = findFaceSetsSeenPassed(mesh, results_);
         for (const size_t i : walls) {
@@ -638,16 +638,30 @@ class ElementsBesideJoint::Mixture {
 template <class F>
 void ElementsBesideJoint::withMeshes(const std::string& domain, F use) {
     TROVDIImp* results = OpenCases::getDI(domain, "");
-    if (!results || !isCgns(*results))
+    if (!results || hasValuesOnFaces(*results))
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(*results);
     if (const auto own = std::ranges::find(meshes, domain, &DomainGeometry::getName); own != meshes.end())
         use(*results, meshes, size_t(own - meshes.begin()));
 }
 
+void ElementsBesideJoint::takeFromOpenings(const DomainGeometry& mesh, const Variable& variable, VarType type,
+                                           TROVDIImp& results, std::vector<float> behind,
+                                           std::vector<float>& values) const {
+    const std::set<int> openings = findOpenings(mesh, findFaceSets(), results);
+    if (openings.empty())
+        return;
+    ElementsBesideBoundary::bringToFaces(variable, type, behind);
+    const size_t components = variable.isVector() ? 3 : 1;
+    for (size_t i = 0; i < values.size(); ++i)
+        if (openings.contains(getPlaces()[i / components].faceSet))
+            values[i] = behind[i];
+}
+
 void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     withMeshes(variable.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
         Mixture mixture(*this, variable, results, meshes, own);
+        const std::vector<float> behind = faces_ == Faces::inCut ? values : std::vector<float>();
         // One side may tell of the joint in several parts, and the other one in others.
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
         if (!whole) {
@@ -656,8 +670,10 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             const std::vector<float> mixed = isInCut ? values : std::vector<float>();
             if (isInCut || !mixture.isShared())
                 goOnToWalls(variable, values);
-            if (isInCut)
+            if (isInCut) {
                 mixture.keepForCut(mixed, values);
+                takeFromOpenings(*meshes[own], variable, type, results, behind, values);
+            }
             return;
         }
         std::vector<float> all;

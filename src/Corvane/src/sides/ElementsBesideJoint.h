@@ -12,8 +12,8 @@ namespace yol {
 // don't have in common, and faces with none beyond them, are like those of other boundaries.
 class ElementsBesideJoint : public ElementsBesideBoundary {
   public:
-    // A cut on the outside of a mesh has from here what both sides share, and what walls have: its own elements tell
-    // the rest.
+    // A cut on the outside of a mesh has from here what both sides share, and what walls and openings have: its own
+    // elements tell the rest.
     enum class Faces { all, inCut };
     ElementsBesideJoint(const std::string& domain, std::vector<int> elements, std::vector<Place> places,
                         Faces faces = Faces::all)
@@ -48,6 +48,9 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     template <class F>
     static void withMeshes(const std::string& domain, F use);
     void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const override;
+    // A cut in an opening has what that has. `behind`: the values of the elements.
+    void takeFromOpenings(const DomainGeometry& mesh, const Variable& variable, VarType type, TROVDIImp& results,
+                          std::vector<float> behind, std::vector<float>& values) const;
     // None when it has all faces in these sets.
     std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
 

@@ -11,8 +11,8 @@
 #include "Corvane/src/sides/SidesOfJoints.h"
 #include "Corvane/src/sides/UnlikeFlows.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/ElementsInCut.h"
@@ -37,9 +37,9 @@ const DomainGeometry* findMesh(const std::string& domain) {
 std::shared_ptr<const Interpolant> findOuter(const std::string& domain, const Sides& sides) {
     TROVDIImp* const results = OpenCases::getDI(domain, "");
     const DomainGeometry* const mesh = results ? findMesh(domain) : nullptr;
-    if (mesh && results->getInterfaceType() == trovdi::DIInterfaceType::drelin)
+    if (mesh && hasValuesOnFaces(*results))
         return std::make_shared<const FaceValuesInCut>(*mesh, sides, *results);
-    if (!mesh || !isCgns(*results))
+    if (!mesh)
         return nullptr;
     const NumberedElements numbered(*mesh);
     const std::vector<const ShapeSet*> sets = mesh->getElementSets();

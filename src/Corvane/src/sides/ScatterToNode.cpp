@@ -14,8 +14,8 @@
 #include "Corvane/src/sides/WallSamples.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIRind.h"
@@ -65,10 +65,10 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
 
 // Where solvers write values on faces, too, these tell the temperatures of walls.
 WallFilms ScatterToNode::findFilms() const {
+    const bool onFaces = hasValuesOnFaces(results_);
     std::vector<const Variable*> inElements;
     for (const auto& [path, domain] : domains_)
-        inElements.push_back(isCgns(results_) && !domain.variable->getElementSetNames().empty() ? domain.variable
-                                                                                                : nullptr);
+        inElements.push_back(!onFaces && !domain.variable->getElementSetNames().empty() ? domain.variable : nullptr);
     inElements.resize(inElements.size() + finished_.size());
     return WallFilms(getMeshes(), inElements, results_);
 }
@@ -107,7 +107,7 @@ void ScatterToNode::balanceShapes() {
 // cells isn't that at the node. Where the flow goes on in another frame, both sides see it from outside. Walls that it
 // sticks to have the speed of the frame at their own place.
 void ScatterToNode::findTurningNodes() {
-    const bool isAtRest = StationaryFrame::isVelocityAtRest(getName(), results_);
+    const bool isAtRest = StationaryFrame::isVelocityAtRest(getName());
     if (!isAtRest && velocityAtRest_.empty())
         return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
@@ -164,7 +164,7 @@ void ScatterToNode::markWalls(Domain& domain, int faceSet, bool isAtRest) const 
 }
 
 void ScatterToNode::scatter() {
-    velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
+    velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName());
     films_ = findFilms();
     conductivities_.emplace(getMeshes(), results_, getNameOfShared(), *films_);
     balanceShapes();

@@ -530,11 +530,11 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         common = Common::flow; // a conductivity jumps where the material does
     const UnlikeFlows unlike =
         common == Common::places || variable.empty() ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
-    Apart allUnlike;
+    Apart allApart, allUnlike;
+    std::ranges::set_union(apart, unlike.withJump, std::back_inserter(allApart));
     std::ranges::merge(unlike.touching, unlike.solids, std::back_inserter(allUnlike));
     using Key = std::tuple<std::vector<uint64_t>, Apart, Apart, Apart>;
     auto& known = getKept<LastUsed<Key, Kinds, 4>>(meshes);
-    const Apart& allApart = apart.empty() ? unlike.withJump : apart; // the temperatures of flows don't jump
     const Kinds& kinds = known.get({getRevisions(meshes), allApart, allUnlike, unlike.pieces},
                                    [&] { return findKinds(meshes, results, allApart, allUnlike, unlike.pieces); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});

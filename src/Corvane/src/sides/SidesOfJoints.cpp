@@ -290,6 +290,7 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::goOnToJoint(const std::string&
         };
         sample.ownRise = measure(change);
         sample.otherRise = measure(otherChange);
+        sample.change = change.length() + otherChange.length();
         sample.own += change;
         sample.other += otherChange;
         return true;
@@ -305,6 +306,21 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
         return false;
     const std::vector<Sample>& atJoint = findAtJoint(variable, mesh, otherMesh);
     return isJump(atJoint) && (!isVector || areApartByOneFactor(atJoint));
+}
+
+bool SidesOfJoints::leaps(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double rounding = 1e-6;
+    const std::vector<Sample>& atJoint = findAtJoint(variable, mesh, otherMesh);
+    if (atJoint.empty())
+        return read(variable, mesh).variable && read(variable, otherMesh).variable;
+    double leap = 0, change = 0, size = 0;
+    for (const Sample& sample : atJoint) {
+        const double area = sample.area.length();
+        leap += (sample.other - sample.own).length() * area;
+        change += sample.change * area;
+        size += (sample.own.length() + sample.other.length()) * area;
+    }
+    return leap > std::max(change, rounding * size);
 }
 
 std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& variable, uint32_t mesh,
@@ -531,7 +547,7 @@ bool SidesOfJoints::hasLess(const std::string& variable, uint32_t mesh, uint32_t
     const Values& values = read(variable, mesh);
     const bool isVector = values.variable && values.variable->isVector();
     double more = 0;
-    for (const auto& [area, own, other, ownRise, otherRise] : findInMiddles(variable, mesh, otherMesh))
+    for (const auto& [area, own, other, ownRise, otherRise, change] : findInMiddles(variable, mesh, otherMesh))
         more += isVector ? std::abs(own.dot(area)) - std::abs(other.dot(area)) : (own.x() - other.x()) * area.length();
     return more < 0;
 }

@@ -20,6 +20,7 @@ class SidesOfJoints {
         TripletD area, own, other;
         // Of a scalar, or of what passes the part, on the ways from the middles of the elements to the joint.
         double ownRise = 0, otherRise = 0;
+        double change = 0; // of everything there, also aside from where the middles lie
     };
 
     SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results); // both outlive it
@@ -31,6 +32,9 @@ class SidesOfJoints {
     // Whether two solids touch in a small part of the faces that each of them has in common with others, as zones do
     // that a solver has cut out of one body: there they tell next to nothing of what lies between them.
     bool touchHardly(uint32_t mesh, uint32_t otherMesh);
+    // Whether it does anywhere in the joint, up here and down there, so that the whole may be the same on both sides:
+    // behind a mixing plane the flow has lost its wakes. Also where single layers of elements can't tell it.
+    bool leaps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {
         double area, own, other;

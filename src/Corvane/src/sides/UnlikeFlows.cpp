@@ -5,8 +5,8 @@
 #include "Corvane/src/sides/SidesOfJoints.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findGradientSource.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/UnitsConverter.h"
@@ -320,9 +320,7 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     const Kind kind = findKind(variable, results);
     const std::string ofGradient = findGradientSource(variable), // which turns where that does, and may tell it alone
         source = ofGradient.empty() ? variable : ofGradient;
-    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
-    if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
-        kind == Kind::pressure ||
+    if (!maySlopesGoOn(results) || meshes.size() < 2 || kind == Kind::pressure ||
         (ConductivityOfDomain::findNames(results).empty() &&
          std::ranges::none_of(std::array{density, velocity, temperature, source}, isKnown)))
         return {};

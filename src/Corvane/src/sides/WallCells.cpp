@@ -4,6 +4,7 @@
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -182,8 +183,8 @@ void NoValue::add(const Triplet& value, bool isInside) {
 }
 
 std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results) {
-    if (!isCgns(results) || variable.getElementSetNames().empty())
-        return std::nullopt; // others have values on the faces
+    if (hasValuesOnFaces(results) || variable.getElementSetNames().empty())
+        return std::nullopt;
     const ElementValues values(variable, mesh);
     const bool isNamed = isOfWholeCell(variable.getName());
     if (!isNamed && (isOfFluid(variable) || fillsDomain(mesh, values, results)))

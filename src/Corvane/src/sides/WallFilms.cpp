@@ -9,7 +9,7 @@
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findInFile.h"
-#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointNumbers.h"
@@ -515,7 +515,8 @@ std::vector<std::vector<WallFilms::Slope>>
 WallFilms::findSlopesAtWalls(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     std::vector<std::vector<Slope>> slopes(meshes.size());
     const auto isSolid = [&](const DomainGeometry* mesh) { return results.mayBeSolid(mesh->getName()); };
-    if (!isCgns(results) || !SharedNodes::isTemperature(variable, results) || std::ranges::none_of(meshes, isSolid))
+    if (hasValuesOnFaces(results) || !SharedNodes::isTemperature(variable, results) ||
+        std::ranges::none_of(meshes, isSolid))
         return slopes;
     const AllTouching touching =
         findTouching(meshes, findNodesAtWalls(meshes, variable, results), results, JointFaces::Kind::wall);

@@ -194,6 +194,10 @@ std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, isJoint);
 }
 
+std::set<int> findPeriodicFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    return findFaceSets(mesh, results, [](const std::string& type) { return type == "PERIODIC"; });
+}
+
 // Some faces where a flow may end.
 class EndsOfFlow {
   public:

@@ -21,6 +21,7 @@ std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, T
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
 
 std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results); // also with solids
+std::set<int> findPeriodicFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
 std::set<int> findAllFaceSets(const DomainGeometry& mesh);
 // Those that have faces, but of which the results say nothing.

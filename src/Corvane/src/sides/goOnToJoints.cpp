@@ -7,7 +7,7 @@
 #include "Corvane/src/sides/SidesOfJoints.h"
 #include "Corvane/src/sides/StaticPressure.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
@@ -210,7 +210,7 @@ void setValues(const Sums& sums, Variable& variable) {
 } // namespace
 
 void goOnToJoints(const std::vector<Variable*>& variables, TROVDIImp& results) {
-    if (!isCgns(results)) // in others a joint may be a mixing plane
+    if (hasValuesOnFaces(results))
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     const auto still = StaticPressure::findInAll({variables.begin(), variables.end()}, results);

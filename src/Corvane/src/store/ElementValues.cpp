@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ElementValues.h"
 
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -72,8 +73,8 @@ struct FacesOfBoundaries : std::map<std::string, FacesByType> {};
 
 std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<BoundaryFaces> found;
-    if (results.getInterfaceType() != trovdi::DIInterfaceType::drelin)
-        return found; // no values on faces
+    if (!hasValuesOnFaces(results))
+        return found;
     const std::string& domain = mesh.getNameInFile();
     auto& known = mesh.getKept<FacesOfBoundaries>();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {

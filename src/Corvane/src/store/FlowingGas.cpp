@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -342,7 +343,8 @@ static bool isMeantForOthers(double told, double estimate, State state) {
 }
 
 static Reference findReference(const State& state, const std::string& phase, const std::string& domain) {
-    const double told = FlowingGas::readReferencePressure(domain);
+    const double told =
+        hasWholePressures(*OpenCases::getDI(domain, "")) ? 0 : FlowingGas::readReferencePressure(domain);
     if (!state.temperatures || (told != 0 && !isReferenceOfUser()))
         return {told, false};
     const std::optional<Telling> telling = findTelling(state, phase, domain);

@@ -5,7 +5,6 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/FlowingGas.h"
 #include "Corvane/src/store/FrameMotion.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -165,8 +164,7 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
         return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     const bool isListed = results.getVariableInfoMap().contains(name);
-    return makeVelocity(*velocity, FrameMotion(results, domain, forwards), {mesh, results},
-                        isListed && (!forwards || isCgns(results)));
+    return makeVelocity(*velocity, FrameMotion(results, domain, forwards), {mesh, results}, isListed);
 }
 
 // The heat capacity has a name of its own in CGNS files. "" for totals without a property, and where there is none.
@@ -244,7 +242,7 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
         return nullptr;
     const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
-    const bool isMadeHere = !isVelocity && isCgns(results) && !results.getVariableInfoMap().contains(phase + quantity);
+    const bool isMadeHere = !isVelocity && !results.getVariableInfoMap().contains(phase + quantity);
     const GenericZAQObject* object = isStationary || isKnownAtRest || isMadeHere
                                          ? DataStorage::instance()->getVariableObjectIn(domain, name)
                                          : nullptr;
@@ -285,17 +283,16 @@ void StationaryFrame::takeFromOther(const std::string& name, const std::string& 
     });
 }
 
-std::string StationaryFrame::findVelocityAtRest(const std::string& name, const TROVDIImp& results) {
+std::string StationaryFrame::findVelocityAtRest(const std::string& name) {
     const auto [phase, quantity, isStationary] = split(name);
     const std::string atRest = name + std::string(suffix);
-    const bool goesOn = quantity == velocityName && !isStationary && isCgns(results) &&
-                        DataStorage::instance()->hasVariableObject(atRest);
+    const bool goesOn = quantity == velocityName && !isStationary && DataStorage::instance()->hasVariableObject(atRest);
     return goesOn ? atRest : "";
 }
 
-bool StationaryFrame::isVelocityAtRest(const std::string& name, const TROVDIImp& results) {
+bool StationaryFrame::isVelocityAtRest(const std::string& name) {
     const auto [phase, quantity, isStationary] = split(name);
-    return quantity == velocityName && isStationary && isCgns(results);
+    return quantity == velocityName && isStationary;
 }
 
 // --- Frames of domains that touch
@@ -347,7 +344,7 @@ std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(con
             if (variables.contains(atRest))
                 return;
             found.push_back({describe(source, atRest, description + " in the stationary frame"), name, others});
-            if (isCgns(results) && !variables.contains(own))
+            if (!variables.contains(own))
                 found.push_back({describe(source, own, description + " as the domain sees it"), name, others});
         };
         add(velocity, velocityName, "Velocity", {});

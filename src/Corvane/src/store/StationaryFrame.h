@@ -29,12 +29,12 @@ struct StationaryFrame {
     static void takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
                               std::span<float> xyz);
 
-    // Where domains of a CGNS file touch, a velocity that each sees from its own frame goes on as seen from outside:
+    // Where domains touch, a velocity that each sees from its own frame goes on as seen from outside:
     // this one is the same for both. "" for all else.
-    static std::string findVelocityAtRest(const std::string& name, const TROVDIImp& results);
+    static std::string findVelocityAtRest(const std::string& name);
 
-    // Whether a variable of a CGNS file is such a velocity at rest, told by the file or made.
-    static bool isVelocityAtRest(const std::string& name, const TROVDIImp& results);
+    // Whether a variable is such a velocity at rest, told by the file or made.
+    static bool isVelocityAtRest(const std::string& name);
 
     // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
     // move differently, they differ without a jump in the flow.

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "Corvane/src/variables/FacesBeside.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -157,19 +158,19 @@ class SurfaceForce {
         const std::string setting = results_->getSetting("include pref in forces");
         const bool includesReference = !setting.empty() && StringUtilities::isTrue(setting);
         const double reference = CaseObjects::getReferencePressure(domain_);
-        const bool isElementBased = results_->getInterfaceType() == trovdi::DIInterfaceType::drelin;
+        const bool areWhole = hasWholePressures(*results_);
         const bool hasPressure = exists("Pressure", domain_) && find("Pressure");
         const Variable* absolute = exists("Absolute Pressure", domain_) ? find("Absolute Pressure") : nullptr;
         // Where nothing tells what the pressures are relative to, absolute ones would press with all of the air.
         const bool isRelative = hasPressure && reference == 0 && !includesReference &&
                                 hasDefinedValue(readField(find("Pressure"), location_));
         if (absolute && !isRelative && hasDefinedValue(readField(absolute, location_))) {
-            offset = includesReference && !isElementBased ? 0 : -reference;
+            offset = includesReference && !areWhole ? 0 : -reference;
             return "Absolute Pressure";
         }
         if (!hasPressure)
             failWithout("Pressure");
-        offset = isElementBased ? -reference : includesReference ? reference : 0;
+        offset = areWhole ? -reference : includesReference ? reference : 0;
         return "Pressure";
     }
 

@@ -121,7 +121,7 @@ class FlowAroundNodes {
                                                ? StationaryFrame::findFrames(meshes, results)
                                                : std::vector<size_t>(meshes.size());
         std::vector<FrameMotion> motions; // of velocities that go on between frames
-        if (!StationaryFrame::findVelocityAtRest(names.velocity, results).empty())
+        if (!StationaryFrame::findVelocityAtRest(names.velocity).empty())
             for (const DomainGeometry* mesh : meshes)
                 motions.emplace_back(results, mesh->getName(), true);
         std::vector<SharedNodes::Place> points;

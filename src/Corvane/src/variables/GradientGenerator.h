@@ -1,13 +1,11 @@
 #pragma once
 
 #include "Corvane/src/formulas/VariableGenerator.h"
-#include "yol/DataHandling/TripletYOLVector.h"
+#include "Corvane/src/gradients/SlopesOnWalls.h"
 
 #include <map>
 
 namespace yol {
-
-class DomainGeometry;
 
 // Makes "Pressure.Gradient", its components "Pressure.Gradient X" …, and user variables whose recipe is a gradient.
 class GradientGenerator : public VariableGenerator {
@@ -23,10 +21,12 @@ class GradientGenerator : public VariableGenerator {
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);
     // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
     static void prepareComponents(const std::string& vector, const std::string& domain);
-    // The slopes of a variable as they follow from what is shown. Its gradient has those of the walls' own values on
-    // walls, where a steep slope that is a little off would look like a vortex: then the others are made in `copy`.
-    static const TripletYOLVector& findShown(const std::string& variable, const DomainGeometry& mesh,
-                                             const TripletYOLVector& slopes, TripletYOLVector& copy);
+    // The slopes of a vector's components at the nodes on walls, as they follow from what is shown; none where the
+    // gradients have the same. These follow from the walls' own values there, and a steep slope that is a little off
+    // would look like a vortex.
+    static const std::vector<SlopesOnWalls::Slopes>&
+    findShownOnWalls(const std::string& vector, const DomainGeometry& mesh,
+                     const std::vector<const TripletYOLVector*>& gradients);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
     static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
 };

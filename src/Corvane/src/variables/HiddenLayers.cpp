@@ -3,6 +3,7 @@
 #include "Corvane/src/gradients/Eddies.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/LayersUnderEddies.h"
+#include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementRows.h"
@@ -231,9 +232,10 @@ Heat findHeat(const Geometry& boundary, const DomainGeometry& mesh, const Variab
                     sums.add(double(face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length()),
                              layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
             });
-    const bool isLed = std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
-        return faces.starts_with(boundary.getName() + ":");
-    });
+    const bool isLed = readTemperatureOfWall(boundary.getName(), results) ||
+                       std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
+                           return faces.starts_with(boundary.getName() + ":");
+                       });
     return sums.judge(temperature.getMax() - temperature.getMin(), isLed);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -91,8 +92,7 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
                 own = static_cast<int>(variable->getLocation());
         if (own == static_cast<int>(VarLocation::Element))
             own = static_cast<int>(VarLocation::FaceAndElement);
-        if (own == static_cast<int>(VarLocation::Face) &&
-            results->getInterfaceType() == trovdi::DIInterfaceType::drelin &&
+        if (own == static_cast<int>(VarLocation::Face) && hasValuesOnFaces(*results) &&
             !geometry.hasInterpolant("Face To Face Interpolant"))
             return VarLocation::Vertex;
         // What lies at the vertices alone comes to the elements, and not all others to the vertices.

@@ -205,12 +205,17 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     const size_t size = mesh->getVertices().size();
     const TripletYOLVector& speeds = velocity->getTripletValues();
     const bool isVorticity = std::string_view(measure->name) == "Curl"; // on a wall it tells the friction
-    const TripletYOLVector* slopes[3];
-    TripletYOLVector copies[3];
-    for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(velocityName)) {
-        slopes[index] = &gradients[index]->getTripletValues();
-        if (const auto* own = dynamic_cast<const DomainGeometry*>(mesh); own && !isVorticity)
-            slopes[index] = &GradientGenerator::findShown(component, *own, *slopes[index], copies[index]);
+    std::vector<const TripletYOLVector*> slopes;
+    for (const VectorVariable* gradient : gradients)
+        slopes.push_back(&gradient->getTripletValues());
+    TripletYOLVector shown[3];
+    if (const auto* own = dynamic_cast<const DomainGeometry*>(mesh); own && !isVorticity) {
+        const auto& onWalls = GradientGenerator::findShownOnWalls(velocityName, *own, slopes);
+        for (size_t i = 0; i < onWalls.size(); ++i) {
+            shown[i] = *slopes[i];
+            SlopesOnWalls::write(onWalls[i], shown[i]);
+            slopes[i] = &shown[i];
+        }
     }
     if (speeds.size() != size || slopes[0]->size() != size || slopes[1]->size() != size || slopes[2]->size() != size)
         throw data::notFound(UserMsg("Cannot create vortex core variable,as %1 data is not available for all "

@@ -250,6 +250,65 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowOfAnInletBehindWhichItGivesWay) {
     }
 }
 
+// The lower half of the end is open, and the flow comes down to it from the upper one. Most solvers give the last cells
+// what leaves them, others the mean of what comes in and leaves.
+TEST_F(CellsInPlanes, HaveTheFlowOfAnOutletThatDrawsFromAllSides) {
+    constexpr int length = 4, height = 4, depth = 2;
+    const struct {
+        const char* name;
+        std::array<double, length> speeds; // towards the outlet
+        double leaves;
+    } cases[] = {{"what leaves the last cell", {1, 1, 1, 1.4}, 1.4},
+                 {"the mean in the cell", {0.6, 0.8, 1, 1.2}, 1.3},
+                 {"less than before, as a fan lets out", {1.4, 1.4, 1.4, 1.2}, 1.5}};
+    for (const auto& [name, speeds, leaves] : cases)
+        for (const bool isGas : {false, true})
+            for (const int blocks : {1, 2, 4}) {
+                SCOPED_TRACE(testing::Message() << name << ", in blocks: " << blocks << ", gas: " << isGas);
+                const int high = height / blocks;
+                Nodes zones = BlockGrid{.blocks = {1, blocks, 1}, .cells = {length, high, depth}, .hasVelocity = true}
+                                  .makeZones();
+                for (int block = 0; block < blocks; ++block)
+                    for (Node& part : zones[size_t(block)].children) {
+                        if (part.label == "ZoneBC_t") {
+                            Node& end = *std::ranges::find(part.children, "High X", &Node::name);
+                            const bool isOpen = block * high < height / 2;
+                            end.data = isOpen ? "BCOutflow" : "BCWall";
+                            end.name = isOpen ? "Outlet" : "Above it";
+                            if (blocks == 1) {
+                                Node above = end;
+                                above.name = "Above it";
+                                above.data = "BCWall";
+                                above.children[0].data =
+                                    Ints{length + 1, 1 + height / 2, 1, length + 1, 1 + height, 1 + depth};
+                                end.children[0].data = Ints{length + 1, 1, 1, length + 1, 1 + height / 2, 1 + depth};
+                                part.children.push_back(above);
+                            }
+                        }
+                        if (part.label != "FlowSolution_t")
+                            continue;
+                        Reals densities;
+                        for (int i = 0; i < length * high * depth; ++i)
+                            densities.push_back(isGas ? 1 + 0.01 * (i % length) : 1);
+                        for (Node& values : part.children)
+                            for (int i = 0; values.name.starts_with("Velocity") && i < length * high * depth; ++i) {
+                                const int x = i % length, y = i / length % high + block * high;
+                                const double flow = values.name == "VelocityX"   ? (y < 2 ? speeds[size_t(x)] : 0.2)
+                                                    : values.name == "VelocityY" ? -0.1 - 0.2 * y
+                                                                                 : 0;
+                                std::get<Reals>(values.data)[size_t(i)] = flow / densities[size_t(i)];
+                            }
+                        part.children.push_back(array("Density", densities));
+                    }
+                open({base("Base", 3, zones)});
+                run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n"
+                    "POINT:In Its Middle\n  Option = XYZ\n  Point = 4, 1, 1\nEND\n");
+                EXPECT_NEAR(evaluate("massFlow()@Outlet"), -4 * leaves, 0.01);
+                EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), 4 * leaves, 0.01);
+                EXPECT_NEAR(evaluate("ave(Velocity u)@In Its Middle"), isGas ? leaves / 1.035 : leaves, 0.01);
+            }
+}
+
 // A bubble, or a shock, runs through two blocks and out of the second one.
 TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
     constexpr int rows = 6;

@@ -502,6 +502,94 @@ Node RoundBar::makeBase() const {
     return makeFlow("Flow", {x, y, z}, xyz, sides, temperatures, speeds);
 }
 
+// A box with insulated sides over a floor at 1 K. Its lid takes the heat, and drags the fluid along: the layer below it
+// is about as thin as the cells, and most so where the fluid turns. Heat spreads by 1 m^2/s.
+class BoxUnderALid {
+  public:
+    enum class Lid { even, evenlyCooled, halfCold };
+    BoxUnderALid(int cells, Lid lid) : cells_(cells) {
+        Balances balances(cells * cells, cells);
+        const auto join = [&](int cell, int next, double flow) { // as it is between both cells
+            for (const auto& [row, sign] : {std::pair(cell, 1), {next, -1}}) {
+                balances.add(row, cell, sign * (flow / 2 + 1));
+                balances.add(row, next, sign * (flow / 2 - 1));
+            }
+        };
+        for (int j = 0; j < cells; ++j)
+            for (int i = 0; i < cells; ++i) {
+                const int cell = i + j * cells;
+                if (i + 1 < cells)
+                    join(cell, cell + 1, flowBelow(i + 1, j + 1) - flowBelow(i + 1, j));
+                if (j + 1 < cells)
+                    join(cell, cell + cells, flowBelow(i, j + 1) - flowBelow(i + 1, j + 1));
+                if (j == 0) {
+                    balances.add(cell, cell, 2);
+                    balances.right[size_t(cell)] += 2;
+                }
+                if (j + 1 == cells && lid == Lid::evenlyCooled)
+                    balances.right[size_t(cell)] -= 1. / cells;
+                else if (j + 1 == cells) {
+                    balances.add(cell, cell, 2);
+                    balances.right[size_t(cell)] += 2 * temperatureOfLid(lid, i);
+                }
+            }
+        temperatures_ = balances.solve();
+        for (int i = 0; i < cells; ++i)
+            heats_[size_t(2 * i / cells)] +=
+                lid == Lid::evenlyCooled
+                    ? 1. / cells
+                    : 2 * (temperatures_[size_t(i + (cells - 1) * cells)] - temperatureOfLid(lid, i));
+    }
+
+    const std::array<double, 2>& getHeats() const { return heats_; } // into both halves of the lid, by depth
+    Node makeBase(bool isLidTold) const {
+        const int x = cells_ + 1, z = deep + 1;
+        std::array<Reals, 3> xyz;
+        std::array<Reals, 2> speeds;
+        Reals temperatures;
+        for (int k = 0; k < z; ++k)
+            for (int j = 0; j < x; ++j)
+                for (int i = 0; i < x; ++i) {
+                    for (size_t c = 0; const int place : {i, j, k})
+                        xyz[c++].push_back(double(place) / cells_);
+                    if (i == cells_ || j == cells_ || k == deep)
+                        continue;
+                    const auto flow = [&](int a, int b) { return flowBelow(i + a, j + b) * cells_ / 2; };
+                    temperatures.push_back(temperatures_[size_t(i + j * cells_)]);
+                    speeds[0].push_back(flow(0, 1) + flow(1, 1) - flow(0, 0) - flow(1, 0));
+                    speeds[1].push_back(flow(0, 0) + flow(0, 1) - flow(1, 0) - flow(1, 1));
+                }
+        Nodes sides = makeSides({{"Lid", "BCWall", Ints{1, x, 1, x, x, z}},
+                                 {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
+                                 {"Left", "BCWall", {1, 1, 1, 1, x, z}},
+                                 {"Right", "BCWall", {x, 1, 1, x, x, z}},
+                                 {"Front", "BCSymmetryPlane", {1, 1, 1, x, x, 1}},
+                                 {"Back", "BCSymmetryPlane", {1, 1, z, x, x, z}}});
+        if (isLidTold)
+            sides[0].children.push_back({"Kept",
+                                         "BCDataSet_t",
+                                         "BCWall",
+                                         {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{0})}}}});
+        return makeFlow("Box", {x, x, z}, xyz, sides, temperatures, speeds);
+    }
+    double getDepth() const { return double(deep) / cells_; }
+
+  private:
+    static constexpr int deep = 3;
+
+    double temperatureOfLid(Lid lid, int i) const { return lid == Lid::halfCold && 2 * i >= cells_ ? 0.5 : 0; }
+    // What flows below a node: along the lid by 500 m/s in the middle, and back above the floor.
+    double flowBelow(int i, int j) const {
+        constexpr double speed = 500;
+        const double x = double(i) / cells_, y = double(j) / cells_;
+        return speed * 16 * std::pow(x * (1 - x), 2) * y * y * (y - 1);
+    }
+
+    int cells_;
+    Reals temperatures_;
+    std::array<double, 2> heats_{};
+};
+
 } // namespace
 
 TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
@@ -574,5 +662,26 @@ TEST_F(CgnsWriters, NameTheWallsOfAStirredBoxThatMayBeOffAndNotItsInsulatedOnes)
             EXPECT_NEAR(calculate("areaInt_y", wall, "Slope Y") / box.findHeat(), 0, 0.01) << wall;
             EXPECT_FALSE(isNamed(wall)) << allWarnings();
         }
+    }
+}
+
+// All cells below a lid tell together that it is kept at one temperature, or cooled evenly. Where its halves differ,
+// each has its own heat. Where the file tells the temperature, few cells will do.
+TEST_F(CgnsWriters, TellTheHeatOfALidThatDragsAFluidAlong) {
+    using Lid = BoxUnderALid::Lid;
+    for (const auto& [cells, lid, isTold, inexact] : {std::tuple(20, Lid::even, false, 0.02),
+                                                      {20, Lid::evenlyCooled, false, 0.02},
+                                                      {32, Lid::halfCold, false, 0.05},
+                                                      {8, Lid::even, true, 0.001}}) {
+        SCOPED_TRACE(std::to_string(cells) + " cells, lid " + std::to_string(int(lid)));
+        const BoxUnderALid box(cells, lid);
+        open({box.makeBase(isTold)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const double left = -evaluate("areaInt_y(Slope Y * (X < 0.5 [m]))@Lid"),
+                     right = -evaluate("areaInt_y(Slope Y * (X > 0.5 [m]))@Lid");
+        const auto& [ofLeft, ofRight] = box.getHeats();
+        const double all = box.getDepth() * (std::abs(ofLeft) + std::abs(ofRight));
+        EXPECT_NEAR(left / all, ofLeft * box.getDepth() / all, inexact);
+        EXPECT_NEAR(right / all, ofRight * box.getDepth() / all, inexact);
     }
 }

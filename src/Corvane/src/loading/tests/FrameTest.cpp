@@ -47,6 +47,7 @@ TEST_F(Frames, VelocityAndTotalPressureAreSeenFromTheStationaryFrame) {
         EXPECT_NEAR(scalar("Velocity in Stn Frame v", rotor)[5], 100 * points[5].x(), 1e-3);
 
         const double radius = std::hypot(points[5].x(), points[5].y());
+        EXPECT_NEAR(scalar("Total Pressure", rotor)[5], 1000 * radius + 50, 0.1); // the flow runs along the axis
         EXPECT_NEAR(scalar("Total Pressure in Stn Frame", rotor)[5], 1000 * radius + (1e4 * radius * radius + 100) / 2,
                     0.1);
         // The plane lies in the stator alone; the range is that of all domains.

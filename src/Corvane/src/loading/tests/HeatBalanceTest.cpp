@@ -1535,6 +1535,68 @@ TEST_F(HeatBalances, TellWhatPassesTheEndOfAPad) {
         EXPECT_NEAR(calculate("areaAve", joint, "Slope X"), 2 * wide, 0.01) << joint;
 }
 
+// Solids of one material, which only their families tell apart, lie behind each other. A layer that is a single cell
+// thick passes on what comes in from beside and behind it, however unevenly: through its free side as a coat does, or
+// through its rim where it lies between the others.
+TEST_F(HeatBalances, TellWhatLeavesALayerOfSingleCells) {
+    constexpr int wide = 4, blocks = 5, deep = 3;
+    const struct {
+        const char* side;
+        int layer;
+        double (*findTemperature)(double x, double y, double z); // balanced in each cell of 1 m^3
+        double slopes;                                           // outwards, of all cells along x or y
+    } cases[] = {
+        {"High X", blocks, [](double x, double y, double) { return 900 + x * x - y * y; }, 2 * blocks * wide},
+        {"Rim", 3,
+         [](double x, double y, double) { return 900 + x * x * x * x - 6 * x * x * y * y + y * y * y * y - 2 * x * x; },
+         -40}};
+    for (const auto& [side, layer, findTemperature, slopes] : cases) {
+        Nodes zones =
+            BlockGrid{.blocks = {blocks, 1, 1}, .cells = {1, wide, deep}, .pressure = findTemperature}.makeZones();
+        for (int i = 1; i <= blocks; ++i) {
+            Node& zone = zones[size_t(i) - 1];
+            makeSolid(zone, 1);
+            zone.children.push_back({"FamilyName", "FamilyName_t", i == layer ? "Layer" : i < layer ? "Low" : "High"});
+            for (Node& part : zone.children)
+                for (Node& wall : part.children)
+                    if (i == layer && wall.name == "High Y")
+                        wall.name = "Rim";
+        }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(findHeatInto(side) / slopes / deep, 1, 0.01) << side;
+    }
+}
+
+// A plate and its coat warm up from outside. What the coat takes for that comes in through its free side, too.
+TEST_F(HeatBalances, TellWhatACoatOfSingleCellsTakesToWarmUp) {
+    constexpr int blocks = 5, wide = 3, steps = 3, shown = 2;
+    constexpr double capacity = 2e6, step = 1e7;                // J/m^3/K, s
+    const auto findTemperature = [](double x, double, double) { // at the first step; balanced at the one shown
+        double before = 100, own = 100;
+        for (int i = 0; i < int(x); ++i)
+            before = std::exchange(own, (2 + capacity / step / shown) * own - before);
+        return own;
+    };
+    Nodes zones =
+        BlockGrid{.blocks = {blocks, 1, 1}, .cells = {1, wide, wide}, .pressure = findTemperature, .steps = steps}
+            .makeZones();
+    for (Node& zone : zones) {
+        makeSolid(zone, 1);
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t") {
+                part.children.push_back(array("Density", Reals(wide * wide, 4000)));
+                part.children.push_back(array("SpecificHeatPressure", Reals(wide * wide, capacity / 4000)));
+            }
+        zone.children.push_back({"FamilyName", "FamilyName_t", &zone == &zones.back() ? "Coat" : "Plate"});
+    }
+    zones.insert(zones.begin(),
+                 {"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{step, 2 * step, 3 * step})}});
+    open({base("Base", 3, zones)});
+    run("> load timestep=" + std::to_string(shown) + "\n");
+    const double slope = shown * (findTemperature(blocks, 0, 0) - findTemperature(blocks - 1, 0, 0));
+    EXPECT_NEAR(findHeatInto("High X") / wide / wide / slope, 1, 0.01);
+}
+
 // Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side, but for
 // what is told.
 struct Pile {
@@ -1938,6 +2000,7 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
         {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
         {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
         {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
+        {"a heater on a heater of one cell", {{{6, 4}, {1, 1.2, 1}, {2, 0.8, 0.5}}}},
         {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
         {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
         {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
@@ -1982,6 +2045,7 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
 TEST_F(HeatBalances, NameThinSolidsThatTellTooLittleOfTheirJoint) {
     const std::pair<const char*, Pile> cases[] = {
         {"a heater below friction", {{{2, 4, 1}, {6, 1.2, 0.5, 0, 2}}}},
+        {"two batteries that are cooled alike, or friction between them", {{{2, 1, 1}, {2, 1, 1}}, false, 2}},
         {"friction between a plate and a heater", {{{2, 4}, {2, 0.1, 1, 0, 2}}, false, -1}},
         {"a hot plate cools down on a cold one", {{{2, 4, -1}, {2, 4, 1}}}}};
     for (const auto& [name, pile] : cases) {

@@ -11,8 +11,9 @@ namespace yol {
 
 // A box of 2 m with nodes each 0.5 m, as a solver writes it that balances parts of the mesh around nodes: at a wall
 // these have the mean of half a cell, and the wall's own value lies beside it. The temperature falls by 100 K/m from
-// the 400 K of the wall "Low X". All of the air blows along it at 10 m/s, in which that rests.
-inline void writeHotWall(const std::string& file) {
+// the 400 K of the wall "Low X". All of the air blows along it at 10 m/s, in which that rests, or turns with `turning`
+// radians per second around the X axis.
+inline void writeHotWall(const std::string& file, float turning = 0) {
     using namespace resultswriter;
     BlockMesh mesh;
     mesh.cells = {4, 4, 4};
@@ -31,7 +32,12 @@ inline void writeHotWall(const std::string& file) {
     const auto wall = std::ranges::find(zone.surfaces, "wall", &Surface::name);
     const std::vector<int32_t> nodes = ElementFinder(zone).surfaceVertices(*wall);
     results.writeHybrid(variables::temperature, 0, 1, nodes, std::vector<float>(nodes.size(), 400));
-    results.writeHybrid(variables::velocity, 0, 1, nodes, std::vector<float>(3 * nodes.size()));
+    std::vector<float> ofWall;
+    for (const int32_t node : nodes) {
+        const Position& place = zone.vertices[size_t(node)];
+        ofWall.insert(ofWall.end(), {0, -turning * float(place[2]), turning * float(place[1])});
+    }
+    results.writeHybrid(variables::velocity, 0, 1, nodes, ofWall);
     results.close();
 }
 

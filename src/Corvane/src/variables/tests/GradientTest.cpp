@@ -15,8 +15,7 @@ TEST(Gradient, IsExactAroundTheEdgeOfAStep) {
     FloatYOLVectorConcrete values;
     for (const Triplet& place : mesh.getVertices())
         values.push_back(100 + slope.dot(place));
-    JointSums joints;
-    const TripletYOLVector gradients = calcScalarGradientVertex(values, mesh, joints);
+    const TripletYOLVector gradients = calcGradientsVertex({values}, mesh)[0];
     for (const int node : {0, 2, 3, 4, 5, 6, 8, 10, 11, 12, 13, 14})
         EXPECT_LT((gradients[size_t(node)] - slope).length(), 1e-3) << node << ": " << gradients[size_t(node)];
 }

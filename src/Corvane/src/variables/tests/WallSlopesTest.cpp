@@ -137,6 +137,25 @@ TEST_F(WallSlopes, FollowFromTheWallsOwnValues) {
     EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), 387.5, 0.01);
 }
 
+// What turns there is the wall. Its friction follows from that all the same, whichever is asked for first.
+TEST_F(WallSlopes, MakeNoVortexOfAWallThatTurns) {
+    const char* const vortex = "Velocity.Invariant Q";
+    writeHotWall(folder + "wall.res", 20);
+    for (const auto& order : {std::vector{vortex, "Velocity.Curl X"},
+                              {"Velocity.Curl X", vortex},
+                              {"Velocity v.Gradient Z", vortex, "Velocity.Curl X"}}) {
+        run("> load filename=" + folder + "wall.res\n");
+        for (const char* variable : order) {
+            SCOPED_TRACE(std::string(variable) + " after " + order.front());
+            const double onWall = std::abs(evaluate("areaAve(" + std::string(variable) + ")@Low X"));
+            if (variable == vortex)
+                EXPECT_LT(onWall, 1e-3);
+            else
+                EXPECT_GT(onWall, 10);
+        }
+    }
+}
+
 TEST_F(WallSlopes, TellTheSameHeatOfMetalAndOfTheFlowBesideIt) {
     for (const bool areInMetal : {false, true}) {
         SCOPED_TRACE(areInMetal);

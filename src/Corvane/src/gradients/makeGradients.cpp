@@ -1,0 +1,139 @@
+#include "Corvane/src/gradients/makeGradients.h"
+
+#include "Corvane/src/gradients/FlowBalances.h"
+#include "Corvane/src/gradients/GradientKernels.h"
+#include "Corvane/src/gradients/GradientMethod.h"
+#include "Corvane/src/gradients/GradientsAtRims.h"
+#include "Corvane/src/gradients/GradientsInCopies.h"
+#include "Corvane/src/gradients/GradientsInPlates.h"
+#include "Corvane/src/gradients/GradientsOfPieces.h"
+#include "Corvane/src/gradients/HeatFromMetal.h"
+#include "Corvane/src/gradients/MetalAtNodes.h"
+#include "Corvane/src/gradients/SlopesAlongWalls.h"
+#include "Corvane/src/gradients/SlopesToWalls.h"
+#include "Corvane/src/gradients/StickingFlow.h"
+#include "Corvane/src/sides/forMeshes.h"
+
+namespace yol {
+
+// By the elements around each vertex, also beyond joints.
+static std::vector<TripletYOLVector> calculateInside(GradientTask& task, const SectorCopies* copies) {
+    const auto forSources = [&](auto visit) {
+        forMeshes(task.meshes, [&](size_t i) {
+            if (task.sources[i])
+                visit(i, *task.sources[i], task.joints.ofMeshes[i]);
+        });
+    };
+    forSources(
+        [&](size_t, const GradientSource& source, JointSums& joints) { source.collectSamples(task.results, joints); });
+    task.joints.addUp(&JointSums::samples);
+    std::vector<TripletYOLVector> gradients(task.meshes.size());
+    forSources([&](size_t i, const GradientSource& source, JointSums& joints) {
+        if (!copies || !copies->has(i))
+            gradients[i] = source.calculate(task.results, joints);
+    });
+    task.joints.writeTo(gradients);
+    return gradients;
+}
+
+// Of one variable, or of three that the domains have in common.
+static void takeOwnOnWalls(std::span<const GradientTask> tasks, std::span<std::vector<TripletYOLVector>> gradients) {
+    forMeshes(tasks[0].meshes, [&](size_t i) {
+        if (!tasks[0].sources[i] || !tasks[0].sources[i]->slopesOnWalls)
+            return;
+        std::vector<const FloatYOLVector*> own;
+        std::vector<const TripletYOLVector*> slopes;
+        for (size_t c = 0; c < tasks.size(); ++c) {
+            own.push_back(&tasks[c].sources[i]->getAtVertices());
+            slopes.push_back(&gradients[c][i]);
+        }
+        const auto onWalls = tasks[0].sources[i]->slopesOnWalls->calculate(own, slopes, tasks[0].results);
+        for (size_t c = 0; c < tasks.size(); ++c)
+            SlopesOnWalls::write(onWalls[c], gradients[c][i]);
+    });
+}
+
+// At the vertices, by the values around them.
+static std::vector<TripletYOLVector> calculateAround(GradientTask& task) {
+    const bool isUsual = GradientMethod::isUsual();
+    const std::shared_ptr<const SectorCopies> copies = isUsual ? findSectorCopies(task) : nullptr;
+    std::vector<TripletYOLVector> gradients = calculateInside(task, copies.get());
+    if (isUsual)
+        extendTogether(task, gradients);
+    if (copies)
+        calculateWithCopies(*copies, task, gradients);
+    if (isUsual)
+        calculateAtPeriodicSides(task, gradients);
+    completePlates(task, gradients);
+    takeOwnOnWalls({&task, 1}, {&gradients, 1});
+    return gradients;
+}
+
+static Gradients makeInMeshes(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                              const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    GradientTask task(variable, meshes, isNeeded, results);
+    if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
+        return {std::move(alongWalls)};
+    Gradients all{calculateAround(task)};
+    if (GradientMethod::isUsual()) {
+        balanceHeat(task, all);
+        balanceFlows(task, all);
+        balanceFlowsAtNodes(task, all);
+        balanceHeatAtNodes(task, all);
+        joinFlows(task, all);
+        leadToWalls(task, all);
+        takeHeatFromMetal(task, all);
+        takeHeatFromMetalAtNodes(task, all);
+        warnOfUntoldHeat(task, all);
+        stickToWalls(task, all);
+    }
+    return all;
+}
+
+static Gradients makeInBodies(const std::string& variable, const std::vector<bool>& isNeeded, TROVDIImp& results,
+                              const std::shared_ptr<WholeBodies>& bodies) {
+    WholeBodies::Shown shown(bodies, results);
+    std::vector<bool> isAnyNeeded(shown.getMeshes().size());
+    for (size_t i = 0; i < isNeeded.size(); ++i)
+        if (isNeeded[i])
+            isAnyNeeded[bodies->getParts()[i].whole] = true;
+    return makeInMeshes(variable, shown.getMeshes(), isAnyNeeded, shown.getResults());
+}
+
+Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                        const std::vector<bool>& isNeeded, TROVDIImp& results) {
+    const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
+    return bodies ? divideAmongPieces(variable, meshes, isNeeded, bodies->getParts(),
+                                      makeInBodies(variable, isNeeded, results, bodies))
+                  : makeInMeshes(variable, meshes, isNeeded, results);
+}
+
+std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
+                                                                const std::vector<DomainGeometry*>& meshes,
+                                                                TROVDIImp& results) {
+    const std::vector<bool> areNeeded(meshes.size(), true);
+    std::array<GradientTask, 3> tasks{{{variables[0], meshes, areNeeded, results},
+                                       {variables[1], meshes, areNeeded, results},
+                                       {variables[2], meshes, areNeeded, results}}};
+    std::array<std::vector<TripletYOLVector>, 3> gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    forMeshes(meshes, [&](size_t i) {
+        FieldsAtVertices values;
+        std::vector<JointSums*> joints;
+        for (GradientTask& task : tasks) {
+            values.emplace_back(task.sources[i]->getOffWalls());
+            joints.push_back(&task.joints.ofMeshes[i]);
+        }
+        std::vector<TripletYOLVector> made = calcGradientsVertex(values, *meshes[i], joints);
+        for (size_t c = 0; c < 3; ++c)
+            gradients[c][i] = std::move(made[c]);
+    });
+    for (size_t c = 0; c < 3; ++c) {
+        tasks[c].joints.writeTo(gradients[c]);
+        extendTogether(tasks[c], gradients[c]);
+    }
+    takeOwnOnWalls(tasks, gradients);
+    return gradients;
+}
+
+} // namespace yol

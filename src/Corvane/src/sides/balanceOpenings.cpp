@@ -1,0 +1,312 @@
+#include "Corvane/src/sides/balanceOpenings.h"
+
+#include "Corvane/src/sides/CellsBehindFaces.h"
+#include "Corvane/src/sides/ElementsBesideBoundary.h"
+#include "Corvane/src/sides/ElementsOverJoints.h"
+#include "Corvane/src/sides/findPassedFaceSets.h"
+#include "Corvane/src/sides/FluidSteps.h"
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/MotionOfMesh.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/ThinSector.h"
+#include "Corvane/src/sides/valueAt.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findInFile.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/listValues.h"
+
+#include <cmath>
+#include <unordered_map>
+
+namespace yol {
+
+// Null for a fluid of one density: as much of its volume leaves each cell as comes in.
+static const Variable* findChangingDensity(const std::string& domain, const TROVDIImp& results) {
+    const Variable* density = findInFile("Density", domain, results);
+    return density && density->getMin() != density->getMax() ? density : nullptr;
+}
+
+namespace {
+
+using Face = CellsBehindFaces::Face;
+
+struct CellsBehindOpening {
+    std::shared_ptr<const ElementsOverJoints> overJoints; // null where none of them lies in another mesh
+    CellsBehindFaces cells;
+
+    std::vector<float> list(const Variable& variable, VarType type) const {
+        const std::vector<int>& elements = cells.getElements();
+        return overJoints ? overJoints->listValues(variable, type, elements)
+                          : listValues(ElementInterpolant(variable.getDomain(), elements), variable, type);
+    }
+};
+
+} // namespace
+
+// Nothing leaves the cells there: what passes one side of a thin sector comes in again through the other one.
+static std::set<int> findClosed(const std::vector<const DomainGeometry*>& meshes, size_t own, TROVDIImp& results) {
+    std::set<int> closed = findClosedFaceSets(*meshes[own], results);
+    if ((*ThinSector::find(meshes, results))[own])
+        closed.merge(findPeriodicFaceSets(*meshes[own], results));
+    return closed;
+}
+
+// With the elements around those that have the faces.
+static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vector<const DomainGeometry*>& meshes,
+                                                                size_t own, const std::vector<Face>& faces,
+                                                                TROVDIImp& results) {
+    const auto shared = SharedNodes::find(meshes, results, "Velocity", SharedNodes::Common::slopes);
+    std::vector<int> elements;
+    for (const Face& face : faces)
+        elements.push_back(int(face.element));
+    return ElementsOverJoints::find(meshes, uint32_t(own), StationaryFrame::findFrames(meshes, results), *shared,
+                                    elements, 1);
+}
+
+static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeometry& mesh, std::vector<Face> faces,
+                                                                 size_t depth, TROVDIImp& results) {
+    std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    if (std::ranges::find(meshes, &mesh) == meshes.end()) // a copy
+        meshes = {&mesh};
+    const auto own = size_t(std::ranges::find(meshes, &mesh) - meshes.begin());
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const std::vector<int> faceSets = outer.findFaceSets(mesh);
+    const std::set<int> closed = findClosed(meshes, own, results);
+    const auto isClosed = [&](const Face& face) {
+        const size_t number = outer.find(face);
+        return number < outer.size() && closed.contains(faceSets[number]);
+    };
+    // Further rows would need the walls of other meshes, and those that move are known by the number in their own.
+    const auto overJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile())
+                                ? findOverJoints(meshes, own, faces, results)
+                                : nullptr;
+    if (!overJoints)
+        return std::make_shared<const CellsBehindOpening>(nullptr, CellsBehindFaces(mesh, faces, depth, isClosed));
+    std::unordered_map<uint32_t, uint32_t> inMesh;
+    for (Face& face : faces) {
+        const uint32_t number = std::exchange(face.element, overJoints->numberOf(face.element));
+        inMesh.emplace(face.element, number);
+    }
+    return std::make_shared<const CellsBehindOpening>(
+        overJoints, CellsBehindFaces(overJoints->getMesh(), faces, depth, [&](const Face& face) {
+            return isClosed({inMesh.at(face.element), face.side});
+        }));
+}
+
+using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
+
+namespace {
+
+struct PassedFaces {
+    const Variable& velocity;
+    VarType type;
+    const std::shared_ptr<const OpeningFaces>& faces;
+    const DomainGeometry& mesh;
+    TROVDIImp& results;
+
+    std::vector<double> listFlows(const std::vector<float>& velocities) const { // outwards
+        std::vector<double> flows;
+        for (size_t i = 0; i < faces->places.size(); ++i)
+            flows.push_back(valueAt(velocities, faces->numbers[i], 3).dot(faces->areas[i]));
+        return flows;
+    }
+    // As so many cells behind each face tell: the volume, or the mass if there is a density.
+    FlowsBehind findBehind(size_t depth, const Variable* density = nullptr) const;
+
+  private:
+    void subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
+                              FlowsBehind& flows) const;
+};
+
+} // namespace
+
+// What follows a wall that gives way has come in, too, and what it pushes away as it comes hasn't. As a domain with a
+// frame of its own sees them, the walls stand still.
+void PassedFaces::subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
+                                       FlowsBehind& flows) const {
+    const std::string& domain = mesh.getNameInFile();
+    if (!results.hasMovingVertices(domain) || !FrameMotion(results, domain, true).isAtRest())
+        return;
+    const NumberedElements elements(mesh);
+    const MotionOfMesh& motion = MotionOfMesh::find(mesh, results);
+    for (size_t i = 0; i < flows.size(); ++i)
+        for (const auto& [element, side] : cells.getWalls(i))
+            flows[i].through -= motion.findFlow(elements[element], side) * (densities.empty() ? 1 : densities[i]);
+}
+
+static std::vector<double> listDensities(const Variable* density, VarType type, const std::vector<Face>& faces) {
+    std::vector<int> elements;
+    for (const Face& face : faces)
+        elements.push_back(int(face.element));
+    std::vector<double> densities;
+    if (density)
+        for (const float value : listValues(ElementInterpolant(density->getDomain(), elements), *density, type))
+            densities.push_back(double(value));
+    return densities;
+}
+
+FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
+    constexpr double mostElsewhere = 0.01;
+    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
+    const std::shared_ptr<const CellsBehindOpening> behind =
+        mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
+            {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+    const std::vector<float> velocities = behind->list(velocity, type),
+                             densities = density ? behind->list(*density, type) : std::vector<float>();
+    std::vector<TripletD> flows;
+    for (size_t i = 0; i < behind->cells.getElements().size(); ++i)
+        flows.push_back(valueAt(velocities, i, 3) * (density ? valueAt(densities, i, 1)[0] : 1));
+    FlowsBehind all;
+    for (size_t i = 0; i < faces->places.size(); ++i)
+        all.push_back(behind->cells.findFlow(i, flows, mostElsewhere));
+    subtractFlowsToWalls(behind->cells, listDensities(density, type, faces->places), all);
+    return all;
+}
+
+// How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
+// that comes in by these. None where nothing is missing, or the cells aren't certain.
+//
+// A velocity that is even across an inlet changes abruptly beside the walls, within the first cells, and the flow
+// leaves their rows. Slopes don't tell that, but what leaves the first two cells of each row has come in there. That
+// holds between walls: what a jet into a room exchanges with the air beside it is uncertain.
+static std::vector<double> findMissingInflow(const std::vector<double>& flows, double inwards,
+                                             const FlowsBehind& behind) {
+    constexpr double considerable = 0.02, rounding = 1e-3;
+    std::vector<double> missing(flows.size());
+    double change = 0, sideways = 0, outOfAll = 0; // of the rows
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const CellsBehindFaces::Flow& flow = behind[i];
+        if (std::isnan(flow.through) || std::isnan(flows[i]))
+            continue;
+        change += missing[i] = flow.through - flows[i];
+        sideways += std::abs(flow.sideways);
+        outOfAll += flow.sideways;
+    }
+    if (std::abs(change) < considerable * inwards || sideways < std::abs(change) ||
+        std::abs(outOfAll) > rounding * inwards)
+        return {};
+    return missing;
+}
+
+// Whether walls beside the rows move otherwise than the results tell, as those of a vessel that contracts in a file of
+// one timestep, or where they have just set off. Then each further cell seems to miss as much as the ones before it.
+static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind& behind, const FlowsBehind& further) {
+    constexpr double much = 0.45; // with a third cell
+    double change = 0, more = 0;
+    for (size_t i = 0; i < missing.size(); ++i)
+        if (const double growth = further[i].through - behind[i].through; !std::isnan(growth)) {
+            change += missing[i];
+            more += growth;
+        }
+    return std::abs(more) > much * std::abs(change);
+}
+
+// An outlet at the end of a duct has walls beside it, but one in the wall of a vessel draws from all sides.
+static bool drawsFromBeside(const FlowsBehind& behind) {
+    constexpr double considerable = 0.01;
+    double fromBeside = 0, all = 0;
+    for (const auto& [through, sideways] : behind)
+        if (!std::isnan(through)) {
+            fromBeside -= sideways;
+            all += std::abs(through);
+        }
+    return std::abs(fromBeside) > considerable * all;
+}
+
+// Whether the rows tell what leaves: from 0 to 1. Most solvers make the velocity in a last cell of what leaves it, so
+// it is ahead of its row, which then leads too far. The other sides of the cells show it: by them there is hardly more
+// than half of that change. Otherwise the rows are more exact, as velocities change within a cell beside an edge.
+static double findTrustInRows(double shareOfChange) {
+    constexpr double little = 0.5, much = 0.6;
+    return std::clamp((1 - std::abs(1 - shareOfChange) - little) / (much - little), 0., 1.);
+}
+
+// How much more leaves through each face than `byRows`. `inCells`: as the cells behind have it.
+static std::vector<double> findMissingOutflow(const std::vector<double>& inCells, const std::vector<double>& byRows,
+                                              const FlowsBehind& behind) {
+    double change = 0, told = 0;
+    for (size_t i = 0; i < byRows.size(); ++i)
+        if (const double byRow = byRows[i] - inCells[i], balanced = behind[i].through - inCells[i];
+            !std::isnan(byRow) && !std::isnan(balanced)) {
+            change += balanced * byRow;
+            told += byRow * byRow;
+        }
+    if (!(told > 0))
+        return {};
+    const double share = change / told, trust = findTrustInRows(share);
+    std::vector<double> missing;
+    for (size_t i = 0; i < byRows.size(); ++i) {
+        // Beside another opening the cells don't tell it: there as much changes as elsewhere.
+        const double leaves = std::isnan(behind[i].through)
+                                  ? std::lerp(inCells[i], byRows[i], std::clamp(share, 0., 1.))
+                                  : behind[i].through;
+        missing.push_back(std::isnan(byRows[i]) ? 0 : (leaves - byRows[i]) * (1 - trust));
+    }
+    return missing;
+}
+
+// The same in a gas, by its mass.
+static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, const Variable& density,
+                                                   const ElementsBesideBoundary& boundary,
+                                                   const std::vector<float>& behind, const std::vector<float>& values) {
+    const FlowsBehind cells = opening.findBehind(1, &density);
+    if (!drawsFromBeside(cells))
+        return {};
+    const auto& [numbers, places, areas] = *opening.faces;
+    const std::vector<double> inCells = listDensities(&density, opening.type, places);
+    const std::vector<float> onFaces = listValues(boundary, density, opening.type);
+    const TripletYOLVector more = boundary.compareFlow(density, opening.velocity, nullptr);
+    std::vector<double> ofCells = opening.listFlows(behind), flows = opening.listFlows(values);
+    for (size_t i = 0; i < places.size(); ++i) {
+        ofCells[i] *= inCells[i];
+        flows[i] *= valueAt(onFaces, numbers[i], 1)[0];
+        if (!more.empty())
+            flows[i] += TripletD(more[numbers[i]]).dot(areas[i]);
+    }
+    std::vector<double> missing = findMissingOutflow(ofCells, flows, cells);
+    for (size_t i = 0; i < missing.size(); ++i)
+        if (missing[i] != 0)
+            missing[i] /= double(onFaces[numbers[i]]);
+    return missing;
+}
+
+static std::vector<double> findMissing(const PassedFaces& opening, const ElementsBesideBoundary& boundary,
+                                       const std::vector<float>& behind, const std::vector<float>& values) {
+    const std::string& domain = opening.velocity.getDomain();
+    const std::vector<double> flows = opening.listFlows(values);
+    double outwards = 0; // all of them
+    for (const double flow : flows)
+        outwards += std::isnan(flow) ? 0 : flow;
+    if (outwards == 0 || hasPhases(opening.results))
+        return {};
+    if (const Variable* density = findChangingDensity(domain, opening.results))
+        return outwards > 0 ? findMissingOutflowOfGas(opening, *density, boundary, behind, values)
+                            : std::vector<double>();
+    if (outwards > 0) {
+        const FlowsBehind cells = opening.findBehind(1);
+        return drawsFromBeside(cells) ? findMissingOutflow(opening.listFlows(behind), flows, cells)
+                                      : std::vector<double>();
+    }
+    const FlowsBehind cells = opening.findBehind(2);
+    const std::vector<double> missing = findMissingInflow(flows, -outwards, cells);
+    return missing.empty() || growsWithDepth(missing, cells, opening.findBehind(3)) ? std::vector<double>() : missing;
+}
+
+void balanceOpenings(const Variable& velocity, VarType type, const std::shared_ptr<const OpeningFaces>& openings,
+                     const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
+                     std::vector<float>& values) {
+    const std::string& domain = velocity.getDomain();
+    const PassedFaces opening{velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain),
+                              *OpenCases::getDI(domain, "")};
+    const std::vector<double> missing = findMissing(opening, boundary, behind, values);
+    const auto& [numbers, places, areas] = *openings;
+    for (size_t i = 0; i < missing.size(); ++i)
+        for (size_t c = 0; c < 3; ++c)
+            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
+}
+
+} // namespace yol
