@@ -4,6 +4,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace yol {
 
@@ -29,7 +30,8 @@ ResultsOfBodies::ResultsOfBodies(TROVDIImp& results, const std::vector<std::uniq
             std::vector<int>& all =
                 std::ranges::find(boundary.faceSets, own, [](const auto& e) { return e.first; })->second;
             for (const int faceSet : faceSets)
-                all.push_back(findFaceSet(domain, faceSet));
+                if (const int here = findFaceSet(domain, faceSet); std::ranges::find(all, here) == all.end())
+                    all.push_back(here);
         }
     }
 }
@@ -46,7 +48,7 @@ const std::string& ResultsOfBodies::findName(const std::string& domain) const {
 
 int ResultsOfBodies::findFaceSet(const std::string& domain, int faceSet) const {
     const Place place = find(domain);
-    return place.body ? faceSet + place.piece->faceSetsBefore : faceSet;
+    return place.body ? place.piece->faceSets[size_t(faceSet) - 1] : faceSet;
 }
 
 std::vector<std::string> ResultsOfBodies::getDomainNames() const {
@@ -100,11 +102,17 @@ trovdi::DIJoints ResultsOfBodies::getJoints() const {
 
 namespace {
 
+// What is no number has been told of each piece.
+float leaveOutNoNumbers(float value) {
+    return std::isfinite(value) ? value : trovdi::undefined;
+}
+
 // Of a piece, in a list for the whole.
 void put(std::span<const float> values, const std::vector<int>& nodes, size_t components, float* whole) {
     parallelFor(nodes.size(), 1 << 16, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            std::copy_n(&values[i * components], components, whole + size_t(nodes[i]) * components);
+            std::transform(&values[i * components], &values[i * components] + components,
+                           whole + size_t(nodes[i]) * components, leaveOutNoNumbers);
     });
 }
 
@@ -162,7 +170,7 @@ trovdi::DISetValues ResultsOfBodies::readElementVariable(const std::string& name
             FieldValues& all = whole.sets[elementSetName(int(set.set))];
             if (all.empty())
                 all.assign(body->getSizes()[set.set] * components, trovdi::undefined);
-            std::ranges::copy(values->second, all.begin() + int64_t(set.begin * components));
+            std::ranges::transform(values->second, all.begin() + int64_t(set.begin * components), leaveOutNoNumbers);
         }
     }
     return whole;

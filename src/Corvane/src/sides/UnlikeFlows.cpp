@@ -13,6 +13,7 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <numeric>
+#include <set>
 
 namespace yol {
 
@@ -149,8 +150,8 @@ void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& side
     }
 }
 
-// Zones that are too thin to tell it, or hardly touch, belong to one body if others join them. A thin one that several
-// pieces of a body touch is a piece, too.
+// Zones that are too thin to tell it, or hardly touch, belong to one body if others join them. A thin one that
+// touches a single body, which is divided, is a piece of that, too.
 Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
     std::vector<uint32_t> bodies(meshCount);
     std::iota(bodies.begin(), bodies.end(), 0);
@@ -160,10 +161,13 @@ Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
         if (const auto [first, last] = std::minmax({bodies[a], bodies[b]}); first != last)
             std::ranges::replace(bodies, last, first);
     }
-    std::map<std::pair<uint32_t, uint32_t>, int> touched; // by thin zones and bodies: how many pieces
+    std::map<uint32_t, std::set<uint32_t>> touched; // bodies, by thin zones
     for (const auto& [a, b] : untold)
-        if (!areInBodies[a] && areInBodies[b] && ++touched[{a, bodies[b]}] == 2)
-            bodies[a] = bodies[b];
+        if (!areInBodies[a] && areInBodies[b])
+            touched[a].insert(bodies[b]);
+    for (const auto& [thin, others] : touched)
+        if (others.size() == 1)
+            bodies[thin] = *others.begin();
     Pairs within;
     std::ranges::copy_if(untold, std::back_inserter(within),
                          [&](const auto& pair) { return bodies[pair.first] == bodies[pair.second]; });

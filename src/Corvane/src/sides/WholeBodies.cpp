@@ -43,11 +43,12 @@ class Bodies {
     std::vector<uint32_t> bodyOf_, leftOut_;
 };
 
-// Not those that touch themselves, have hanging nodes or plates without thickness, and not where anything holds up the
+// Not those that touch themselves, have hanging nodes or walls without thickness, and not where anything holds up the
 // heat between two pieces, though others may lead it around that. Where the file lists joints, these may part blocks
 // that somebody has made, of which one makes heat: each tells that better than the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
-                                              const SharedNodes& shared, const TROVDIImp& results) {
+                                              const SharedNodes& places, const SharedNodes& shared,
+                                              const TROVDIImp& results) {
     Bodies bodies(meshes.size());
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     for (const auto& [a, b] : unlike.pieces)
@@ -71,6 +72,12 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
         for (size_t i = 1; i < shared[group].size(); ++i)
             if (shared[group][i].mesh == shared[group][i - 1].mesh)
                 bodies.leaveOut(shared[group][i].mesh);
+    places.forOthersThan(shared, [&](std::span<const SharedNodes::Place> inOnePlace, bool) {
+        for (const SharedNodes::Place& one : inOnePlace)
+            for (const SharedNodes::Place& other : inOnePlace)
+                if (one < other && shared.findGroup(one) != shared.findGroup(other))
+                    leaveOutIfWithin(one.mesh, other.mesh);
+    });
     for (uint32_t i = 0; i < meshes.size(); ++i)
         if (std::ranges::any_of(meshes[i]->getDIFaceSetVec(),
                                 [](const trovdi::DIFaceSet& set) { return set.kind != 0 || set.hasSheets; }))
@@ -79,6 +86,15 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
 }
 
 } // namespace
+
+static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
+    WholeBody::BoundariesOfFaceSets all;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, faceSets] : boundary.faceSets)
+            for (const int faceSet : faceSets)
+                all[{domain, faceSet}] += path + "\n";
+    return all;
+}
 
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable) {
@@ -91,18 +107,21 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
     auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, std::shared_ptr<WholeBodies>>>(meshes);
     const std::shared_ptr<WholeBodies> found = known.get(shared, [&] {
+        const auto places = SharedNodes::find(all, results, variable, SharedNodes::Common::places);
+        const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
         auto made = std::make_shared<WholeBodies>();
         made->parts_.resize(meshes.size());
-        for (const std::vector<uint32_t>& pieces : findBodies(all, unlike, *shared, results)) {
-            const WholeBody& body = *made->bodies_.emplace_back(std::make_unique<WholeBody>(all, pieces, *shared));
+        for (const std::vector<uint32_t>& pieces : findBodies(all, unlike, *places, *shared, results)) {
+            const WholeBody& body =
+                *made->bodies_.emplace_back(std::make_unique<WholeBody>(all, pieces, *shared, boundaries));
             for (size_t i = 0; i < pieces.size(); ++i)
                 made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};
         }
-        std::map<const WholeBody*, size_t> places;
+        std::map<const WholeBody*, size_t> positions;
         for (size_t i = 0; i < meshes.size(); ++i) {
             Part& part = made->parts_[i];
-            const auto [place, isNew] = places.try_emplace(part.body, made->shown_.size());
-            part.whole = part.body ? place->second : made->shown_.size();
+            const auto [position, isNew] = positions.try_emplace(part.body, made->shown_.size());
+            part.whole = part.body ? position->second : made->shown_.size();
             if (isNew || !part.body)
                 made->shown_.push_back(part.body ? part.body->mesh_ : meshes[i]);
         }

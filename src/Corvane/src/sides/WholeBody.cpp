@@ -11,7 +11,7 @@
 namespace yol {
 
 WholeBody::WholeBody(const std::vector<const DomainGeometry*>& meshes, const std::vector<uint32_t>& numbers,
-                     const SharedNodes& shared) {
+                     const SharedNodes& shared, const BoundariesOfFaceSets& boundaries) {
     auto mesh = std::make_unique<DomainGeometry>();
     mesh_ = mesh.get();
     stored_ = std::move(mesh);
@@ -22,7 +22,7 @@ WholeBody::WholeBody(const std::vector<const DomainGeometry*>& meshes, const std
     mesh_->setVariableSearchLocation(pieces_[0].mesh->getVariableSearchLocation());
     numberNodes(numbers, shared);
     joinElements();
-    joinFaceSets();
+    joinFaceSets(boundaries);
     mesh_->initialiseBoundaryFlags();
     mesh_->clearCache();
 }
@@ -95,7 +95,7 @@ void WholeBody::joinElements() {
 }
 
 // Two pieces have a face between them in common, and the file tells each of them that it ends there.
-void WholeBody::joinFaceSets() {
+void WholeBody::joinFaceSets(const BoundariesOfFaceSets& boundaries) {
     const auto keyOf = [](const Piece& piece, const DomainGeometry::ElementFace& face) {
         std::vector<int> nodes;
         for (const LocalNode node : face.element.getFace(face.side))
@@ -120,11 +120,17 @@ void WholeBody::joinFaceSets() {
         if (all[i] == all[i - 1])
             inJoints.push_back(all[i]);
     std::vector<trovdi::DIFaceSet> joined;
-    for (Piece& piece : pieces_) {
-        piece.faceSetsBefore = int(joined.size());
+    std::map<std::string, int> numbers; // by boundaries
+    for (Piece& piece : pieces_)
         for (const trovdi::DIFaceSet& faces : piece.mesh->getDIFaceSetVec()) {
-            trovdi::DIFaceSet& ofWhole = joined.emplace_back();
-            ofWhole.number = int(joined.size());
+            const auto known = boundaries.find({piece.domain, int(piece.faceSets.size()) + 1});
+            const int number =
+                numbers.try_emplace(known == boundaries.end() ? "" : known->second, int(numbers.size()) + 1)
+                    .first->second;
+            piece.faceSets.push_back(number);
+            joined.resize(numbers.size());
+            trovdi::DIFaceSet& ofWhole = joined[size_t(number) - 1];
+            ofWhole.number = number;
             for (size_t f = 0; f < size_t(faces.count); ++f) {
                 const DomainGeometry::ElementFace face = piece.mesh->getFace(faces, f);
                 if (!face.element || std::ranges::binary_search(inJoints, keyOf(piece, face)))
@@ -136,7 +142,6 @@ void WholeBody::joinFaceSets() {
                 ++ofWhole.count;
             }
         }
-    }
     mesh_->setDIFaceSetVec(std::move(joined));
 }
 

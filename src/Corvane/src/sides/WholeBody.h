@@ -12,9 +12,12 @@ class SharedNodes;
 // faces there are none of its sides.
 class WholeBody {
   public:
+    // By domain and number of a face set: the boundaries that it belongs to. Those of the same ones are one in the
+    // whole.
+    using BoundariesOfFaceSets = std::map<std::pair<std::string, int>, std::string>;
     // `numbers`: of the pieces among all meshes, of which `shared` tells where they go on.
     WholeBody(const std::vector<const DomainGeometry*>& meshes, const std::vector<uint32_t>& numbers,
-              const SharedNodes& shared);
+              const SharedNodes& shared, const BoundariesOfFaceSets& boundaries);
 
     struct Elements { // one set of a piece, which lies in one of the whole in one go
         int setNumber;
@@ -27,7 +30,7 @@ class WholeBody {
         std::string domain;
         std::vector<int> nodes; // their numbers in the whole
         std::vector<Elements> elements{};
-        int faceSetsBefore = 0; // those of this piece follow these
+        std::vector<int> faceSets{}; // in the whole, from 1
 
         uint32_t findInWhole(uint32_t element) const; // counted through all sets
     };
@@ -66,7 +69,7 @@ class WholeBody {
     friend class WholeBodies;
     void numberNodes(const std::vector<uint32_t>& numbers, const SharedNodes& shared);
     void joinElements();
-    void joinFaceSets();
+    void joinFaceSets(const BoundariesOfFaceSets& boundaries);
     std::vector<size_t> findOuterFaces(const Piece& piece) const; // in the whole; beyond its last in joints
 
     std::vector<Piece> pieces_;

@@ -86,12 +86,18 @@ struct Body {
     }
 
     Node makeZone() const {
+        return makeZone("Body", [](const Cell&) { return true; });
+    }
+    // Of some of its cells.
+    Node makeZone(const std::string& name, const std::function<bool(const Cell&)>& isInZone) const {
         static constexpr std::array<std::array<int, 4>, 6> faces = {
             {{0, 4, 7, 3}, {1, 2, 6, 5}, {0, 1, 5, 4}, {3, 7, 6, 2}, {0, 3, 2, 1}, {4, 5, 6, 7}}};
         const Reals all = solve();
         Reals temperatures;
         Longs cells, heated, cooled;
         forCells([&](const Cell& cell) {
+            if (!isInZone(cell))
+                return;
             const int row = size[0] + 1, layer = row * (size[1] + 1);
             const int first = 1 + cell[0] + row * cell[1] + layer * cell[2];
             const std::array nodes = {first,         first + 1,         first + row + 1,         first + row,
@@ -114,13 +120,19 @@ struct Body {
             fields.push_back(array("Density", Reals(temperatures.size(), density)));
         if (isMoist)
             fields.push_back(array("Moisture", temperatures));
-        return with(zone("Body", {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
-                         lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
-                     section("Heated", quad4, {count + 1, hot}, {connectivity(heated)}),
-                     section("Cooled", quad4, {hot + 1, last}, {connectivity(cooled)}), solution("Values", fields),
-                     conditions({condition("Heated", "FaceCenter", {count + 1, hot}),
-                                 condition("Cooled", "FaceCenter", {hot + 1, last})})});
+        Node made = with(zone(name, {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
+                              lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}), solution("Values", fields)});
+        Nodes sides;
+        const auto addSide = [&](const char* side, const Longs& corners, int first, int end) {
+            if (corners.empty())
+                return;
+            made.children.push_back(section(side, quad4, {first, end}, {connectivity(corners)}));
+            sides.push_back(condition(side, "FaceCenter", {first, end}));
+        };
+        addSide("Heated", heated, count + 1, hot);
+        addSide("Cooled", cooled, hot + 1, last);
+        return sides.empty() ? made : with(made, {conditions(sides)});
     }
 };
 
@@ -163,6 +175,38 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
         const double heat = calculate("area", "Heated") * Body::heat;
         for (const auto& [place, expected] : {std::pair("Heated", heat), {"Cooled", -heat}})
             EXPECT_NEAR(findHeatInto(place) / expected, 1, body.accuracy) << body.name << place;
+    }
+}
+
+// A solver that runs on several processors writes a zone for each. Its cuts leave edges and corners inside, where the
+// rest of the body tells how the heat flows.
+TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
+    const Body angle{.name = "angle",
+                     .size = {12, 8, 5},
+                     .isInside = [](const Cell& cell) { return cell[0] < 4 || cell[1] < 4; },
+                     .isHeated = [](const Cell& cell, int side) { return side == 3 && cell[1] == 7; }};
+    using PartOf = int (*)(const Cell&);
+    std::vector<double> ofWhole;
+    for (const auto& [parts, partOf] :
+         {std::pair<int, PartOf>{1, [](const Cell&) { return 0; }},
+          {3, [](const Cell& cell) { return (cell[0] + cell[1] / 2 + cell[2]) / 6; }},
+          {5, [](const Cell& cell) { return (2 * cell[0] + cell[1] + 3 * cell[2]) / 9; }}}) {
+        SCOPED_TRACE(parts);
+        Nodes zones;
+        for (int part = 0; part < parts; ++part)
+            zones.push_back(angle.makeZone("Part " + std::to_string(part), [&, partOf = partOf](const Cell& cell) {
+                return std::min(partOf(cell), parts - 1) == part;
+            }));
+        open({base("Base", 3, zones)});
+        std::vector<double> found{findHeatInto("Heated"), findHeatInto("Cooled")};
+        for (const char* extreme : {"minVal", "maxVal"})
+            for (const char* slope : {"Slope X", "Slope Y", "Slope Z"})
+                found.push_back(calculate(extreme, "Cooled", slope));
+        if (ofWhole.empty())
+            ofWhole = found;
+        for (size_t i = 0; i < found.size(); ++i)
+            EXPECT_NEAR(found[i], ofWhole[i], 1e-4 * std::abs(ofWhole[0])) << i;
+        EXPECT_EQ(allWarnings(), "");
     }
 }
 
