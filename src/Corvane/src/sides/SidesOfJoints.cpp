@@ -355,7 +355,7 @@ std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& 
 // Another material turns all slopes by one factor, and a heater by as much everywhere. Where a solver has cut one body
 // along the sides of its cells, the elements behind a corner of that cut tell other slopes than those beside it, up and
 // down along the joint: only what a straight line through all turns tells counts.
-static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
+static double findTurnOf(const std::vector<SidesOfJoints::Slopes>& all) {
     constexpr double considerable = 0.15;
     double size = 0, bends = 0; // squares
     double passing = 0, turn = 0, squares = 0, products = 0;
@@ -371,7 +371,7 @@ static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
     const auto count = double(all.size());
     const double spread = squares - passing * passing / count, common = products - passing * turn / count,
                  told = turn * turn / count + (spread > 0 ? common * common / spread : 0);
-    return told > std::max(considerable * considerable * size, bends);
+    return told > std::max(considerable * considerable * size, bends) ? std::sqrt(told / size) : 0;
 }
 
 bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
@@ -391,7 +391,7 @@ bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint
         told += slopes.area;
         peak += slopes.area * slopes.own * slopes.other; // both rise towards the middle of a jet
     }
-    return 2 * told > area && peak < 0 && areTurning(all);
+    return 2 * told > area && peak < 0 && findTurnOf(all) > 0;
 }
 
 // How a scalar goes on from the middle of an element to a place on its face.
@@ -487,7 +487,7 @@ bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_
     return resistance.isClearInOneMaterial();
 }
 
-std::optional<bool> SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+std::optional<double> SidesOfJoints::findTurn(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     constexpr double ofOthers = 0.15; // that get into the slopes where elements don't lie straight behind the joint
     std::vector<Slopes> slopes;
     for (const auto& [area, way, otherWay, own, other] : findMeetings(variable, mesh, otherMesh))
@@ -497,7 +497,7 @@ std::optional<bool> SidesOfJoints::turns(const std::string& variable, uint32_t m
             slopes.push_back({area, own.rise / way, other.rise / otherWay, unsure * unsure, other.value - own.value,
                               std::abs(own.rise) + std::abs(other.rise)});
         }
-    return slopes.empty() ? std::nullopt : std::optional(areTurning(slopes));
+    return slopes.empty() ? std::nullopt : std::optional(findTurnOf(slopes));
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -42,9 +42,10 @@ class SidesOfJoints {
         double jump, change; // between where both sides lead; on the ways from the middles of the elements
     };
     std::vector<Slopes> findSlopes(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether a scalar that spreads through two solids goes on with another slope, as the temperature does where
-    // materials meet. Nothing where fewer than three layers of elements lie on each side.
-    std::optional<bool> turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // How much a scalar that spreads through two solids goes on with another slope, as the temperature does where
+    // materials meet: beside both slopes, and 0 where that is what the elements can't resolve. Nothing where fewer than
+    // three layers of elements lie on each side.
+    std::optional<double> findTurn(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // The same in fluids, without a jump where nothing flows through, as a substance that diffuses into another medium.
     // Beside a third one the elements may be too thick to tell that.
     bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);

@@ -117,7 +117,9 @@ struct Compared {
     Pairs others;
     Pairs solids;                       // of one family, though not of one material
     Pairs pieces;                       // the others of one family, or of none
-    Pairs untold;                       // others that are alike, but too thin to tell more, or hardly touch
+    Pairs untold;                       // others that are alike, as far as anything tells that
+    Pairs thin;                         // the same, as they are too thin to tell more
+    Pairs slight;                       // of the untold, those with slopes that differ a little
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -125,6 +127,19 @@ struct Compared {
     std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
     std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
 };
+
+// Whether the heat goes on from one solid to another with another slope. What has one conductivity in the file may
+// still conduct unlike, as windings whose wires run other ways; but the corners of a cut through one body turn the
+// slopes a little, too.
+enum class Turn { none, slight, clear, tooThin, hardlyTouching };
+
+Turn findTurn(SidesOfJoints& sides, uint32_t a, uint32_t b) {
+    constexpr double clear = 0.4;
+    if (sides.touchHardly(a, b))
+        return Turn::hardlyTouching;
+    const std::optional<double> turn = sides.findTurn(temperature, a, b);
+    return !turn ? Turn::tooThin : *turn >= clear ? Turn::clear : *turn > 0 ? Turn::slight : Turn::none;
+}
 
 // Those of one family are one piece if nothing contradicts that. Others must have the same density and conductivity,
 // and enough elements behind each other to show that no resistance or heater lies between the two.
@@ -139,20 +154,25 @@ void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& side
         const auto isInOne = [&](const std::string& each) {
             return results.hasVariable(each, one->first) != results.hasVariable(each, other->first);
         };
-        // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
-        const bool touchHardly = sides.touchHardly(a, b);
-        const std::optional<bool> turns = touchHardly ? std::nullopt : sides.turns(temperature, a, b);
-        const bool areAlike = std::ranges::none_of(conductivities, jumps) && turns != true;
+        const Turn turn = findTurn(sides, a, b);
+        if (turn == Turn::clear || std::ranges::any_of(conductivities, jumps)) {
+            if (!one->second.empty())
+                add(a, b, compared.solids);
+            continue;
+        }
+        if (turn == Turn::slight)
+            add(a, b, compared.slight);
+        const bool isTold = turn == Turn::none || (turn == Turn::tooThin && !one->second.empty());
         if (!one->second.empty())
-            add(a, b, !areAlike ? compared.solids : touchHardly ? compared.untold : compared.pieces);
-        else if (areAlike && std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
-            add(a, b, turns ? compared.pieces : compared.untold);
+            add(a, b, isTold ? compared.pieces : compared.untold);
+        else if (std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
+            add(a, b, isTold ? compared.pieces : turn == Turn::tooThin ? compared.thin : compared.untold);
     }
 }
 
-// Zones that are too thin to tell it, or hardly touch, belong to one body if others join them. A thin one that
-// touches a single body, which is divided, is a piece of that, too.
-Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
+// Zones of which nothing tells it belong to one body if others join them. A thin one that touches a single body, which
+// is divided, is a piece of that, too, if the file tells materials.
+Pairs addWithinBodies(Pairs pieces, const Pairs& untold, const Pairs& thin, bool isMaterialTold, size_t meshCount) {
     std::vector<uint32_t> bodies(meshCount);
     std::iota(bodies.begin(), bodies.end(), 0);
     std::vector<char> areInBodies(meshCount);
@@ -162,14 +182,14 @@ Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
             std::ranges::replace(bodies, last, first);
     }
     std::map<uint32_t, std::set<uint32_t>> touched; // bodies, by thin zones
-    for (const auto& [a, b] : untold)
+    for (const auto& [a, b] : isMaterialTold ? thin : Pairs())
         if (!areInBodies[a] && areInBodies[b])
             touched[a].insert(bodies[b]);
-    for (const auto& [thin, others] : touched)
+    for (const auto& [zone, others] : touched)
         if (others.size() == 1)
-            bodies[thin] = *others.begin();
+            bodies[zone] = *others.begin();
     Pairs within;
-    std::ranges::copy_if(untold, std::back_inserter(within),
+    std::ranges::copy_if(unite(untold, thin), std::back_inserter(within),
                          [&](const auto& pair) { return bodies[pair.first] == bodies[pair.second]; });
     return unite(std::move(pieces), within);
 }
@@ -304,7 +324,7 @@ Pairs findParts(const std::string& variable, Compared& compared, const Meshes& m
         const auto [known, isNew] = compared.parts.try_emplace(name);
         if (isNew) {
             SidesOfJoints sides(meshes, results);
-            for (const auto& [a, b] : unite(compared.pieces, compared.untold))
+            for (const auto& [a, b] : unite(unite(compared.pieces, compared.untold), compared.thin))
                 if (a > b && !sides.touchHardly(a, b) && sides.isHeldUp(name, a, b))
                     add(a, b, known->second);
         }
@@ -345,9 +365,13 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
             std::ranges::set_difference(unite(pairs, {}), unlike.solids, std::back_inserter(kept));
             return kept;
         };
-        unlike.pieces =
-            addWithinBodies(keepThoseNotHeldUp(compared->pieces), keepThoseNotHeldUp(compared->untold), meshes.size());
+        unlike.pieces = addWithinBodies(keepThoseNotHeldUp(compared->pieces), keepThoseNotHeldUp(compared->untold),
+                                        keepThoseNotHeldUp(compared->thin),
+                                        !ConductivityOfDomain::findNames(results).empty(), meshes.size());
     }
+    Pairs slight;
+    std::ranges::set_difference(unite(compared->slight, {}), unlike.pieces, std::back_inserter(slight));
+    unlike.solids = unite(std::move(unlike.solids), slight);
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)
