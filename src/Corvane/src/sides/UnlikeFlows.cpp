@@ -138,7 +138,9 @@ Turn findTurn(SidesOfJoints& sides, uint32_t a, uint32_t b) {
     if (sides.touchHardly(a, b))
         return Turn::hardlyTouching;
     const std::optional<double> turn = sides.findTurn(temperature, a, b);
-    return !turn ? Turn::tooThin : *turn >= clear ? Turn::clear : *turn > 0 ? Turn::slight : Turn::none;
+    if (!turn)
+        return Turn::tooThin;
+    return *turn >= clear ? Turn::clear : *turn > 0 && !sides.areTornApart(a, b) ? Turn::slight : Turn::none;
 }
 
 // Those of one family are one piece if nothing contradicts that. Others must have the same density and conductivity,

@@ -186,17 +186,15 @@ TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
                      .isInside = [](const Cell& cell) { return cell[0] < 4 || cell[1] < 4; },
                      .isHeated = [](const Cell& cell, int side) { return side == 3 && cell[1] == 7; }};
     using PartOf = int (*)(const Cell&);
+    const PartOf divisions[] = {[](const Cell&) { return 0; },
+                                [](const Cell& cell) { return (cell[0] + cell[1] + cell[2]) / 5; },
+                                [](const Cell& cell) { return (2 * cell[0] + cell[1] + cell[2]) / 8; }};
     std::vector<double> ofWhole;
-    for (const auto& [parts, partOf] :
-         {std::pair<int, PartOf>{1, [](const Cell&) { return 0; }},
-          {3, [](const Cell& cell) { return (cell[0] + cell[1] / 2 + cell[2]) / 6; }},
-          {5, [](const Cell& cell) { return (2 * cell[0] + cell[1] + 3 * cell[2]) / 9; }}}) {
-        SCOPED_TRACE(parts);
+    for (const PartOf partOf : divisions) {
         Nodes zones;
-        for (int part = 0; part < parts; ++part)
-            zones.push_back(angle.makeZone("Part " + std::to_string(part), [&, partOf = partOf](const Cell& cell) {
-                return std::min(partOf(cell), parts - 1) == part;
-            }));
+        for (int part = 0; part <= partOf({11, 3, 4}); ++part)
+            zones.push_back(
+                angle.makeZone("Part " + std::to_string(part), [&](const Cell& cell) { return partOf(cell) == part; }));
         open({base("Base", 3, zones)});
         std::vector<double> found{findHeatInto("Heated"), findHeatInto("Cooled")};
         for (const char* extreme : {"minVal", "maxVal"})

@@ -16,7 +16,7 @@ using PartOf = int (*)(int i, int j, int k); // of a cell, from 0
 // A flow that comes from above and spreads over the floor: each way its speed is as high as the place is far.
 Node makeZone(int part, PartOf partOf) {
     std::map<std::array<int, 3>, int> nodes; // by their places
-    Reals xyz[3], u, v;
+    Reals xyz[3], u, v, temperatures;
     Longs corners;
     Ints floor, side;
     for (int k = 0; k < slices; ++k)
@@ -38,14 +38,15 @@ Node makeZone(int part, PartOf partOf) {
                     }
                 u.push_back(i + 0.5);
                 v.push_back(-j - 0.5);
+                temperatures.push_back(300 + i + (i + 1 == length ? 1 : 0.5)); // it leaves as the last cell has it
             }
     const auto count = int64_t(u.size());
-    Node made =
-        with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
-                  {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-             {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
-              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("Pressure", u),
-                                  array("VelocityX", u), array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
+    Node made = with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
+                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                     {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+                      solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)),
+                                          array("Pressure", u), array("VelocityX", u), array("VelocityY", v),
+                                          array("VelocityZ", Reals(u.size())), array("Temperature", temperatures)})});
     Nodes boundaries;
     if (!floor.empty())
         boundaries.push_back(verticesOf("Floor", floor));
@@ -116,6 +117,7 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
                 << "at " << x << " m, " << zones.size() << " zones";
         }
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Out"), length, 0.02) << "some zones are one cell deep there";
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Out"), 300 + length, 0.02);
     }
 }
 
