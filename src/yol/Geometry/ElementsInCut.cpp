@@ -242,7 +242,7 @@ void ElementsInCut::lookUp() const {
             if (place.domain < 0)
                 continue;
             const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
-            if (place.isOnWall || place.side >= 0)
+            if (place.isOnWall || place.isOuter)
                 means[i] = mixNodes(place, vertices);
             if (place.isOnWall)
                 continue;
@@ -258,7 +258,7 @@ void ElementsInCut::lookUp() const {
             places.inSides.push_back(
                 {i,
                  {static_cast<size_t>(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), place.side},
-                 true,
+                 place.isOuter,
                  std::move(means[i])});
     for (size_t first = 0, last = 0; first < found.size(); first = last) {
         while (last < found.size() && found[last].face == found[first].face)
@@ -310,17 +310,22 @@ void ElementsInCut::findOuterValues() const {
 }
 
 void ElementsInCut::findBeyond() const {
+    for (size_t domain = 0; domain < places_->domains.size() && neighbours_.findBeyond; ++domain)
+        findBeyondIn(domain);
+}
+
+void ElementsInCut::findBeyondIn(size_t domain) const {
     Places& places = *places_;
     std::vector<ElementFace> sides;
     std::vector<size_t> faces;
     for (const InSide& each : places.inSides)
-        if (!each.isOuter) {
+        if (!each.isOuter && places.getDomain(each.place) == domain) {
             sides.push_back(each.side);
             faces.push_back(each.place);
         }
     const Geometry* const mesh =
-        sides.empty() ? nullptr : Geometry::getGeometryInfo()->getDomainGeometry(places.domains[0]);
-    if (!mesh || !neighbours_.findBeyond)
+        sides.empty() ? nullptr : Geometry::getGeometryInfo()->getDomainGeometry(places.domains[domain]);
+    if (!mesh)
         return;
     const std::vector<int> elements = neighbours_.findBeyond(*mesh, sides);
     const TripletYOLVector& vertices = mesh->getVertices();
@@ -353,47 +358,66 @@ static float findShareByFlow(const TripletD& flow, const TripletD& area) {
     return share < slight ? 0 : share > 1 - slight ? 1 : static_cast<float>(share);
 }
 
-// Of the flow that carries a variable, perhaps that of its phase, in the elements. `turn`: how the cut sees them; null
-// for as they are.
-Interpolant::Source ElementsInCut::findVelocities(const std::string& carried, const GeomTransformer*& turn) const {
+// Of the flow that carries a variable, perhaps that of its phase, in the elements of each domain. `turns`: how the cut
+// sees them; null for as they are.
+std::vector<Interpolant::Source> ElementsInCut::findVelocities(const std::string& carried,
+                                                               std::vector<const GeomTransformer*>& turns) const {
     std::vector<float> unused;
     for (const std::string& phase : {carried.substr(0, carried.rfind('.') + 1), std::string()}) {
         std::vector<std::string> domains = domains_;
         std::vector<Variable*> found;
-        const auto turns = Geometry::getGeometryInfo()->followMasters(phase + "Velocity", domains);
+        turns = Geometry::getGeometryInfo()->followMasters(phase + "Velocity", domains);
         Geometry::getGeometryInfo()->getDomainVariables(phase + "Velocity", domains, found);
-        turn = turns.empty() ? nullptr : turns[0];
-        if (!found.empty() && found[0] && found[0]->isVector())
-            if (const Source velocities = findSource(*found[0], VarType::Current, unused); velocities.size > 0)
-                return velocities;
+        std::vector<Source> velocities;
+        for (const Variable* velocity : found)
+            velocities.push_back(velocity && velocity->isVector() ? findSource(*velocity, VarType::Current, unused)
+                                                                  : Source());
+        if (std::ranges::any_of(velocities, [](const Source& source) { return source.size > 0; }))
+            return velocities;
     }
     return {};
 }
 
-// Where nothing flows through, and for pressures, which the flow doesn't carry, both sides count alike. What was made
-// for cuts alone is right on each side.
-std::vector<float> ElementsInCut::findSharesBeyond(const Variable& variable) const {
+// Where nothing flows through, where values only scatter, and for pressures, which the flow doesn't carry, both sides
+// count alike. What was made for cuts alone is right on each side.
+std::vector<float> ElementsInCut::findSharesBeyond(const std::vector<const Variable*>& perDomain) const {
     const std::vector<Beyond>& all = getPlaces().beyond;
-    if (all.empty() || variable.getElementSetNames().empty())
+    const auto known = std::ranges::find_if(
+        perDomain, [](const Variable* each) { return each && !each->getElementSetNames().empty(); });
+    if (all.empty() || known == perDomain.end())
         return {};
-    const GeomTransformer* turn = nullptr;
-    const Source velocities =
-        variable.getName().ends_with("Pressure") ? Source() : findVelocities(variable.getName(), turn);
-    const auto velocityIn = [&](int element) {
-        const float* const xyz = velocities.data + static_cast<size_t>(element) * velocities.stride;
-        return isDefined(xyz[0]) ? TripletD(double(xyz[0]), double(xyz[1]), double(xyz[2])) : TripletD();
+    std::vector<const GeomTransformer*> turns;
+    const std::string& name = (*known)->getName();
+    const std::vector<Source> velocities =
+        name.ends_with("Pressure") ? std::vector<Source>() : findVelocities(name, turns);
+    std::vector<Source> values;
+    std::vector<float> unused;
+    for (const Variable* variable : perDomain)
+        values.push_back(variable ? findSource(*variable, VarType::Current, unused) : Source());
+    const size_t components = (*known)->isVector() ? 3 : 1;
+    const auto velocityIn = [&](size_t domain, int element) {
+        const TripletD velocity = valueIn(velocities[domain], element, 3);
+        return std::isnan(velocity.length()) ? TripletD() : velocity;
     };
     std::vector<float> shares(all.size());
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (all[i].element == none)
                 continue;
+            const size_t domain = places_->getDomain(i);
+            const int own = places_->elements[i], other = all[i].element;
             TripletD flow;
-            if (velocities.size > 0)
-                flow = velocityIn(places_->elements[i]) + velocityIn(all[i].element);
-            if (turn)
-                flow = TripletD(turn->transformDirection(Triplet(flow)));
-            shares[i] = findShareByFlow(flow, TripletD(all[i].area));
+            if (!velocities.empty())
+                flow = velocityIn(domain, own) + velocityIn(domain, other);
+            if (!turns.empty() && turns[domain])
+                flow = TripletD(turns[domain]->transformDirection(Triplet(flow)));
+            const float byFlow = findShareByFlow(flow, TripletD(all[i].area));
+            const auto inElement = [&](int element) { return valueIn(values[domain], element, components); };
+            const WaysInElements* const around = places_->around[domain].get();
+            const double front = !around        ? 1
+                                 : byFlow < 0.5 ? around->findShareOfFront(places_->numbers[i], own, other, inElement)
+                                                : around->findShareOfFront(all[i].number, other, own, inElement);
+            shares[i] = static_cast<float>(std::lerp(0.5, double(byFlow), front));
         }
     });
     return shares;
@@ -401,7 +425,7 @@ std::vector<float> ElementsInCut::findSharesBeyond(const Variable& variable) con
 
 const FlowThroughSides* ElementsInCut::findFlowThroughSides() const {
     const Places& places = getPlaces();
-    if (places.beyond.empty() || !neighbours_.findFlow)
+    if (places.beyond.empty() || !neighbours_.findFlow || isOfSampled()) // these may have small parts of sides
         return nullptr;
     if (!places.throughSides) {
         std::vector<std::pair<int, int>> sides;
@@ -543,8 +567,7 @@ TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDoma
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
-    const auto known = std::ranges::find_if(perDomain, [](const Variable* variable) { return variable != nullptr; });
-    const std::vector<float> sharesBeyond = known == perDomain.end() ? std::vector<float>() : findSharesBeyond(**known);
+    const std::vector<float> sharesBeyond = findSharesBeyond(perDomain);
     std::vector<Values> ofDomains;
     std::vector<float> unused;
     bool areInElements = true;

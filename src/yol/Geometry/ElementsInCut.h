@@ -59,7 +59,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
     // How much the far side of each place between two elements counts, for a variable or the flow that carries it.
     // Empty where no place lies so.
-    std::vector<float> findSharesBeyond(const Variable& variable) const;
+    std::vector<float> findSharesBeyond(const std::vector<const Variable*>& perDomain) const;
 
     // What passes each place between two elements. Null where no place lies so.
     const FlowThroughSides* findFlowThroughSides() const;
@@ -195,7 +195,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void findWaysLeft() const;
     void findOuterValues() const;
     void findBeyond() const;
-    Source findVelocities(const std::string& carried, const GeomTransformer*& turn) const;
+    void findBeyondIn(size_t domain) const;
+    std::vector<Source> findVelocities(const std::string& carried, std::vector<const GeomTransformer*>& turns) const;
     void findAround() const;
     void lookUp() const;
     // Not a number where there is none. Scalars stand in the first component.

@@ -59,10 +59,6 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
-    TripletD centre;
-    for (int i = 0; i < element.getNumVertices(); ++i)
-        centre += TripletD(vertices[element.getVertex(i)]) - origin;
-    const double middleOfElement = near + centre.dot(along) / (element.getNumVertices() * length * length);
     struct Place {
         double beside, t;
         size_t side;
@@ -70,6 +66,9 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         double doubt;                 // how far rounding may move it along the line: much where the face runs along it
     };
     std::vector<Place> places; // a line that runs along a twisted face may pass through it more than once
+    const size_t first = hits.size();
+    const double tolerance = 1e-4 * size / length;
+    double enter = DBL_MAX, leave = -DBL_MAX; // where the whole straight line does
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
@@ -90,6 +89,10 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             const double area = normal.length();
             const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
                                             -tip * area / (b - a).length()});
+            if (beside <= slack) {
+                enter = std::min(enter, t);
+                leave = std::max(leave, t);
+            }
             const double least = places.empty() ? DBL_MAX : places[0].beside;
             if (beside > slack || t < 0 || t > 1 || (beside > 0 && beside >= least))
                 continue;
@@ -99,13 +102,7 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         }
         for (auto& [beside, t, side, shares, doubt] : places) {
             limitWeights(shares.data(), 3); // beside the face its border counts
-            LineHit hit{t,
-                        1e-4 * size / length,
-                        beside + doubt,
-                        slack,
-                        {},
-                        std::vector<double>(face.size(), shares[2] / count),
-                        t < middleOfElement};
+            LineHit hit{t, tolerance, beside + doubt, slack, {}, std::vector<double>(face.size(), shares[2] / count)};
             for (const LocalNode node : face)
                 hit.nodes.push_back(element.getVertex(node));
             hit.weights[side] += shares[0];
@@ -113,6 +110,10 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             hits.push_back(std::move(hit));
         }
     }
+    if (leave - enter <= tolerance) // the line only touches it
+        hits.resize(first);
+    for (LineHit& hit : std::span(hits).subspan(first))
+        hit.isEntry = hit.t < (enter + leave) / 2;
 }
 
 // Whether both stand for the place where a line passes beside an edge or a corner.
@@ -125,32 +126,35 @@ bool areAtSameEdge(const LineHit& hit, const LineHit& other) {
     return false;
 }
 
-// Whether they lie on the two sides of a wall without thickness, whose nodes stand there twice.
-bool areOnBothSides(const LineHit& hit, const LineHit& other, const TripletYOLVector& vertices) {
+// Whether the nodes that count for one stand a second time there, for the other.
+bool areNodesTwice(const LineHit& hit, const LineHit& other, const TripletYOLVector& vertices) {
     constexpr double some = 0.01;
-    bool isDouble = false;
-    for (size_t i = 0; i < hit.nodes.size(); ++i) {
-        const Triplet& place = vertices[static_cast<size_t>(hit.nodes[i])];
-        if (std::ranges::count(other.nodes, hit.nodes[i]) > 0)
-            continue;
-        if (std::ranges::none_of(other.nodes, [&](int node) { return vertices[static_cast<size_t>(node)] == place; }))
+    const auto placeOf = [&](int node) { return vertices[static_cast<size_t>(node)]; };
+    for (size_t i = 0; i < hit.nodes.size(); ++i)
+        if (hit.weights[i] > some &&
+            std::ranges::find(other.nodes, placeOf(hit.nodes[i]), placeOf) == other.nodes.end())
             return false;
-        isDouble = isDouble || hit.weights[i] > some;
-    }
-    return isDouble && hit.isEntry != other.isEntry;
+    return true;
 }
 
-// The one on the other side of such a wall; null elsewhere. They are sorted.
+// The one on the other side of a wall without thickness, at which the elements of this side end; null elsewhere. They
+// are sorted.
 const LineHit* findOtherSide(const std::vector<LineHit>& hits, const LineHit& hit, const TripletYOLVector& vertices) {
     const auto isThere = [&](const LineHit& other) { return std::abs(other.t - hit.t) <= hit.tolerance; };
     const LineHit* const end = hits.data() + hits.size();
     const LineHit* other = &hit;
     while (other != hits.data() && isThere(other[-1]))
         --other;
-    for (; other != end && isThere(*other); ++other)
-        if (areOnBothSides(hit, *other, vertices))
-            return other;
-    return nullptr;
+    const LineHit* found = nullptr;
+    for (; other != end && isThere(*other); ++other) {
+        if (hit.isEntry == other->isEntry)
+            continue;
+        if (areAtSameEdge(hit, *other))
+            return nullptr;
+        if (!found && areNodesTwice(hit, *other, vertices))
+            found = other;
+    }
+    return found;
 }
 
 // A line that runs in the border of a domain may lie a little beside it, as a whole.
@@ -572,7 +576,8 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
         const LineHit& hit = *place;
         const LineHit* const other = findOtherSide(hits, hit, domain.getVertices());
         const LineHit &before = other && hit.isEntry ? *other : hit, &beyond = other && !hit.isEntry ? *other : hit;
-        const bool isFirst = last < 0; // nothing leads to the near side of a wall where the line starts
+        // Nothing leads to the near side of a wall where the line starts, nor on from the far side where it ends.
+        const bool isFirst = last < 0, isLast = place == places.back();
         const int vertex = addPlace(isFirst ? beyond : before);
         std::vector<float> weights;
         const TripletD middle = start + along * ((lastT + hit.t) / 2);
@@ -580,7 +585,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
             line.addLine(last, vertex);
             isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
         }
-        last = other && !isFirst ? addPlace(beyond) : vertex;
+        last = other && !isFirst && !isLast ? addPlace(beyond) : vertex;
         lastT = hit.t;
     }
     std::unique_ptr<Geometry> result = line.finish();

@@ -306,10 +306,10 @@ class Search {
             if (all.sides[i] == noSide || place.element < 0)
                 continue;
             const ElementFace side{size_t(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), all.sides[i]};
-            if (!std::ranges::binary_search(meshes_[size_t(place.domain)]->getOuterFaces(), asTuple(side), {}, asTuple))
-                continue;
             place.side = side.face;
-            place.isOnWall = false;
+            place.isOuter =
+                std::ranges::binary_search(meshes_[size_t(place.domain)]->getOuterFaces(), asTuple(side), {}, asTuple);
+            place.isOnWall &= !place.isOuter;
         }
     }
 

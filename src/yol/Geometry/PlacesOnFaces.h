@@ -18,7 +18,8 @@ struct PlaceOnFace {
     int domain = -1;  // among those of the surface's interpolant; negative: it lies in none
     int element = -1; // counted through all sets of the domain
     Shape shape{};
-    int side = -1;         // of the element, in which it lies, if that is an outer one of the mesh; else negative
+    int side = -1;         // of the element, in which it lies; negative: in none
+    bool isOuter = false;  // that is one of the mesh
     bool isOnWall = false; // beside all such sides: there the nodes of the element tell what is, and not the element
 
     bool isMiddle() const { return std::ranges::all_of(corners, std::logical_not()); }

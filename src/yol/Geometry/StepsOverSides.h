@@ -57,6 +57,19 @@ class StepsOverSides {
         return most > 0 ? std::clamp(1 - missing / std::max(told, slight * most), 0., 1.) : 1;
     }
 
+    // How much of a scalar's or a flow's step from an element to the next one may be a front that begins there. Before
+    // that the flow has none of it: what differs as much from those beyond the other sides only scatters from element
+    // to element, as between the two kinds of triangles in a regular mesh. Rows tell by themselves what a front is.
+    template <class F>
+    double findShareOfFront(size_t element, const TripletD& toNext, F getStep) const {
+        const std::span<const Side> sides = sides_[element];
+        const double step = toNext.length();
+        double beside = 0;
+        for (const Side& side : sides)
+            beside = std::max(beside, getStep(side.beyond).length());
+        return sides.empty() ? 1 : step > beside ? 1 - beside / step : 0;
+    }
+
   private:
     // Where the flow changes along the sides, as between two walls that glide, what passes them is rounding and tells
     // nothing. Beside the same steps through all sides, so that flat elements count like others; squares.

@@ -56,6 +56,15 @@ class WaysInElements {
         const RowThroughElement* const row = getRow(way);
         return changeBeside() + (row ? row->findChange(own, kind, inElement) : TripletD());
     }
+    // How much of the step from the way's element to the next one may be a front that begins there.
+    template <class F>
+    double findShareOfFront(size_t way, int element, int next, F inElement) const {
+        const TripletD own = inElement(element);
+        const std::span<const int> around = getAround(way).elements;
+        return getOverSides().findShareOfFront(way, inElement(next) - own, [&](size_t i) {
+            return around[i] == next ? TripletD() : inElement(around[i]) - own;
+        });
+    }
     // How much a flow changes on a way as one quantity, and not as its density and velocity do: see the rows.
     template <class F, class G>
     double compareEvenness(size_t way, F densityIn, G velocityIn) const {

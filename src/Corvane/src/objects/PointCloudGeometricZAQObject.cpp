@@ -81,13 +81,14 @@ std::vector<int> shareOutInEachCase(const std::vector<PointCloudGeometricZAQObje
     return shares;
 }
 
-// Between two points of a location that was looked up in several domains may lie another one, or none.
+// Between two points of a location that was looked up in several domains may lie another one, or none. Those that flat
+// faces cut off a round side have values, as the location itself does: there may be a gap between two domains.
 void lookUpAgain(SamplePointsGeometry& samples, const Geometry& location) {
     const auto* places = dynamic_cast<const ExternalInterpolant*>(location.getInterpolant());
     if (!places)
         return;
-    std::unique_ptr<HybridInterpolant> found =
-        DomainGeometryBase::makeExternalInterpolant(samples.getVertices(), places->getDomains());
+    std::unique_ptr<HybridInterpolant> found = DomainGeometryBase::makeExternalInterpolant(
+        samples.getVertices(), places->getDomains(), ExternalInterpolant::Outside::AtCurvedSides);
     if (!found) {
         found = std::make_unique<HybridInterpolant>();
         for (int i = 0; i < samples.getNumVertices(); ++i)

@@ -187,7 +187,7 @@ class ElementsBesideJoint::Mixture {
         for (const auto& [otherMesh, sides] : read(VarType::Conservative).ofMeshes) {
             const Touching& touching = ofMeshes_.at(otherMesh);
             const EndsAtJoint here = bringOut(sides.here, components_), beyond = bringOut(sides.beyond, components_);
-            const std::vector<double> passing = findPassing(otherMesh, here, beyond);
+            const std::vector<WayThroughJoint> ways = findWaysThrough(otherMesh, sides, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 if (touching.contacts[i].moved != 0)
                     continue;
@@ -198,8 +198,7 @@ class ElementsBesideJoint::Mixture {
                     return Meeting::Side{end, (end - behind).length(), valueAt(ends.errors, i, 1).x()};
                 };
                 const TripletD change = other - own,
-                               value =
-                                   mixEnds(i, here, beyond, {passing[i], touching.shares[i]}, components_, kind_).value;
+                               value = mixEnds(i, here, beyond, ways[i], components_, kind_).value;
                 const double square = change.dot(change),
                              share = square > 0 ? std::clamp((value - own).dot(change) / square, 0., 1.) : 0;
                 meetings.push_back({touching.contacts[i], findSide(here, own), findSide(beyond, other),
@@ -554,18 +553,20 @@ class ElementsBesideJoint::Mixture {
         return std::vector<float>(3 * places.elements.size());
     }
 
-    // How straight the flow carries the variable through each contact with a mesh: 1 from here to there, -1 to here, 0
-    // along the joint. Less where both sides don't jump the same way all over it: wakes in rows that pass each other
-    // meet anyhow.
-    std::vector<double> findPassing(uint32_t otherMesh, const EndsAtJoint& here, const EndsAtJoint& beyond) const {
+    // Through each contact with a mesh. The flow counts less where both sides don't jump the same way all over the
+    // joint: wakes in rows that pass each other meet anyhow.
+    std::vector<WayThroughJoint> findWaysThrough(uint32_t otherMesh, const Both<Side>& sides, const EndsAtJoint& here,
+                                                 const EndsAtJoint& beyond) const {
         const Touching& touching = ofMeshes_.at(otherMesh);
-        std::vector<double> passing(touching.contacts.size());
+        std::vector<WayThroughJoint> ways;
+        for (const double share : touching.shares)
+            ways.push_back({0, share});
         if (variable_.isVector() || variable_.getName().ends_with("Pressure")) // which it doesn't carry
-            return passing;
+            return ways;
         const std::vector<float> velocities = readVelocities(mesh_, touching.places.here),
                                  velocitiesBeyond = readVelocities(otherMesh, touching.places.beyond);
         double jump = 0, all = 0;
-        for (size_t i = 0; i < passing.size(); ++i) {
+        for (size_t i = 0; i < ways.size(); ++i) {
             const JointFaces::Contact& contact = touching.contacts[i];
             const TripletD area(
                 elements_[contact.element].getAreaVectorForFace(contact.side, meshes_[mesh_]->getVertices()));
@@ -575,7 +576,7 @@ class ElementsBesideJoint::Mixture {
                     contacts_->getPassages().getMove(otherMesh, contact.moved).transformDirection(Triplet(other)));
             const TripletD sum = valueAt(velocities, i, 3) + other;
             if (const double most = sum.length() * area.length(); most > 0)
-                passing[i] = sum.dot(area) / most;
+                ways[i].passing = sum.dot(area) / most;
             if (isDefined(here.values[i]) && isDefined(beyond.values[i])) {
                 const double change = double(beyond.values[i] - here.values[i]) * area.length() * contact.part;
                 jump += change;
@@ -583,9 +584,18 @@ class ElementsBesideJoint::Mixture {
             }
         }
         const double isOneWay = all > 0 ? std::pow(jump / all, 4) : 0;
-        for (double& each : passing)
-            each *= isOneWay;
-        return passing;
+        for (size_t i = 0; i < ways.size(); ++i) {
+            ways[i].front = ways[i].passing > 0 ? findShareOfFront(i, sides.here, sides.beyond)
+                                                : findShareOfFront(i, sides.beyond, sides.here);
+            ways[i].passing *= isOneWay * ways[i].front;
+        }
+        return ways;
+    }
+
+    static double findShareOfFront(size_t contact, const Side& first, const Side& next) {
+        const TripletD own = valueAt(first.behind, contact, 1), other = valueAt(next.behind, contact, 1);
+        return first.ways->rows.findShareOfFront(
+            contact, own, other - own, [&](size_t step, size_t i) { return valueAt(first.tellers[step], i, 1); });
     }
 
     // Both sides of a joint have the same in each contact: so what leaves the one enters the other. Where a wall begins
@@ -596,13 +606,13 @@ class ElementsBesideJoint::Mixture {
         for (const auto& [otherMesh, both] : sides.ofMeshes) {
             const Touching& touching = ofMeshes_.at(otherMesh);
             const EndsAtJoint here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
-            const std::vector<double> passing = findPassing(otherMesh, here, beyond);
+            const std::vector<WayThroughJoint> ways = findWaysThrough(otherMesh, both, here, beyond);
             for (size_t i = 0; i < touching.contacts.size(); ++i) {
                 const size_t face = touching.places.here.faces[i];
                 const TripletD own = valueAt(sides.own, face, components);
                 const std::optional<float> besideWall = touching.besideWalls[i];
                 const auto [value, share] =
-                    !besideWall ? mixEnds(i, here, beyond, {passing[i], touching.shares[i]}, components, kind_)
+                    !besideWall ? mixEnds(i, here, beyond, ways[i], components, kind_)
                     : *besideWall < 1
                         ? MixedEnds{valueAt(beyond.values, i, components), 1}
                         : MixedEnds{own + valueAt(here.values, i, components) - valueAt(here.behind, i, components), 0};

@@ -41,7 +41,8 @@ MixedEnds mixKnown(const End& own, const End& other, const WayThroughJoint& way,
     const TripletD value = own.value + (other.value - own.value) * share;
     ChangeAcross across = goOnAcross(other.behind - own.behind, way.shareBeyond, changes, changesBeyond);
     across.change = keepPossible(own.behind, across.change, kind);
-    return {own.behind + across.correct(value - own.behind), share};
+    const TripletD change = across.correct(value - own.behind), between = (other.behind - own.behind) * way.shareBeyond;
+    return {own.behind + between + (change - between) * way.front, std::lerp(way.shareBeyond, share, way.front)};
 }
 
 } // namespace

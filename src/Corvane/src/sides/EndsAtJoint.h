@@ -19,6 +19,7 @@ struct MixedEnds {
 struct WayThroughJoint {
     double passing;     // how straight the flow carries the variable: 1 from here to there, -1 to here
     double shareBeyond; // by the distances alone
+    double front = 1;   // how much of what both sides differ by may be one: see StepsOverSides
 };
 // What both sides have in common at a contact.
 MixedEnds mixEnds(size_t contact, const EndsAtJoint& here, const EndsAtJoint& beyond, const WayThroughJoint& way,

@@ -93,6 +93,13 @@ class RowsBehindFaces {
                 findFrontAtEnd(changes), changes, toCome};
     }
 
+    // How much of a step to the element beyond the face may be a front that begins there: see StepsOverSides.
+    template <class F>
+    double findShareOfFront(size_t face, const TripletD& own, const TripletD& toNext, F getValue) const {
+        const size_t first = tellers_[0].firsts[face];
+        return overSides_.findShareOfFront(face, toNext, [&](size_t i) { return getValue(0, first + i) - own; });
+    }
+
   private:
     using Areas = std::array<double, steps + 1>; // of the last elements of a row, beside the face; 0: there is none
 

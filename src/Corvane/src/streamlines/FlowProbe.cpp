@@ -1,6 +1,7 @@
 #include "Corvane/src/streamlines/FlowProbe.h"
 
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/ShapeWeights.h"
 
 namespace yol {
@@ -39,7 +40,8 @@ void findExit(const FlowProbe& probe, const TripletD& direction, Exit& best) {
     }
 }
 
-// The same through faces that belong to no boundary. Behind them is nothing of this mesh.
+// The same through faces that belong to no boundary. Behind them is nothing of this mesh. Their middles tell it: beside
+// an edge of a round body, what is behind any face of the element lies outside.
 void findOtherExit(const FlowProbe& probe, const TripletD& direction, double& steepness) {
     constexpr double beyond = 0.01; // of the face's size
     const Shape& element = probe.getElement().shape;
@@ -48,7 +50,9 @@ void findOtherExit(const FlowProbe& probe, const TripletD& direction, double& st
         const double size = std::sqrt(normal.length());
         normal.normalize();
         if (normal.dot(direction) > steepness && isOnFace(probe, face) &&
-            !FlowProbe(probe.getDomain()).moveTo(probe.getPlace() + normal * (beyond * size)))
+            !FlowProbe(probe.getDomain())
+                 .moveTo(FacePolygon(element, face, probe.getDomain().mesh->getVertices()).centreOfArea() +
+                         normal * (beyond * size)))
             steepness = normal.dot(direction);
     }
 }
@@ -89,8 +93,9 @@ bool FlowProbe::moveTo(const TripletD& place) {
 bool FlowProbe::moveNear(const TripletD& place, double reach) {
     if (moveTo(place))
         return true;
-    const shapeIndex nearest = domain_->mesh->findNearestElement(Triplet(place), reach, searchWeights_);
-    return nearest.isValid() && moveInto(nearest, place);
+    Triplet onSide;
+    const shapeIndex nearest = domain_->mesh->findNearestElement(Triplet(place), reach, onSide, searchWeights_);
+    return nearest.isValid() && moveInto(nearest, TripletD(onSide));
 }
 
 bool FlowProbe::moveInto(const shapeIndex& element, const TripletD& place) {
@@ -207,6 +212,17 @@ const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
                 break;
         }
     return isOut || boundary->kind == StreamBoundary::Kind::domainInterface ? boundary : nullptr;
+}
+
+bool FlowProbe::touches(const FlowProbe& other, double reach) const {
+    FlowProbe there(other.getDomain());
+    const auto isThere = [&](LocalNode corner) {
+        return there.moveNear(TripletD(domain_->mesh->getVertices()[size_t(nodes_[corner])]), reach);
+    };
+    for (int face = 0; face < element_.shape.getNumFaces(); ++face)
+        if (isOnFace(*this, face) && std::ranges::all_of(element_.shape.getFace(face), isThere))
+            return true;
+    return false;
 }
 
 } // namespace yol

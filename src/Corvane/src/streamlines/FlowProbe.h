@@ -40,6 +40,10 @@ class FlowProbe {
     // The boundary through which a line leaves here in a direction; null when there is none.
     const StreamBoundary* findBoundary(const TripletD& direction) const;
 
+    // Whether a face here has all of its corners at the other mesh. Where that is round and has smaller faces, such a
+    // face lies apart from it between its corners.
+    bool touches(const FlowProbe& other, double reach) const;
+
   private:
     struct Visited {
         shapeIndex element;

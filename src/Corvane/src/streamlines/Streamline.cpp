@@ -10,6 +10,7 @@ namespace {
 constexpr double longestStep = 2;      // in elements that lie one behind the other along the flow
 constexpr int mostPeriodsInPlace = 4;  // more than meet in a corner: the flow of both sides presses on the boundary
 constexpr double seedTolerance = 1e-5; // how far rounding may put a seed outside, as a part of the domain's size
+constexpr double rounding = 0.01;      // by which the faces of two domains may miss each other, in elements
 
 bool isNear(const Extents& box, const Triplet& point, float reach) {
     for (size_t c = 0; c < 3; ++c)
@@ -78,7 +79,7 @@ bool Streamline::doStep() {
     Outcome outcome = Outcome::triesAgain; // always with a shorter step
     while (outcome == Outcome::triesAgain || outcome == Outcome::triesFiner) {
         const auto velocityAt = [&](const TripletD& place) {
-            const FlowProbe* there = findProbe(place, tolerance / 2);
+            const FlowProbe* there = findProbe(place);
             return there ? there->getVelocity() : std::nullopt;
         };
         std::optional<TripletD> halfway;
@@ -87,27 +88,56 @@ bool Streamline::doStep() {
         const double length = (target - current_.position).length();
         if (!(length >= shortest && length > 0) || target.hasInvalidComponent())
             return false;
-        FlowProbe* there = findProbe(target, tolerance / 2);
-        outcome = there ? stepInside(*there, left_.empty() ? target : there->getPlace(), halfway, tolerance)
-                        : stepToBoundary(target, tolerance);
+        FlowProbe* there = findProbe(target);
+        outcome = there ? stepInside(*there, target, halfway, tolerance) : stepToBoundary(target, tolerance);
         if (outcome == Outcome::triesFiner)
             shortest = 0.01 * tolerance;
     }
     return outcome == Outcome::goesOn;
 }
 
-FlowProbe* Streamline::findProbe(const TripletD& place, double reach) {
+FlowProbe* Streamline::findProbe(const TripletD& place) {
     if (probe_.moveTo(place))
         return &probe_;
     for (FlowProbe& other : left_)
         if (other.moveTo(place))
             return &other;
-    if (!left_.empty() && probe_.moveNear(place, reach))
-        return &probe_;
-    for (FlowProbe& other : left_)
-        if (other.moveNear(place, reach))
-            return &other;
-    return nullptr;
+    if (left_.empty())
+        return nullptr;
+    if (isInGap_) // from which the line may come into yet another one
+        for (FlowProbe& other : findOthersNear(place, domains_))
+            if (other.moveTo(place))
+                return &left_.emplace_back(other);
+    return isInGap(place) ? &probe_ : nullptr;
+}
+
+// Those of the same case that the line has not left.
+std::vector<FlowProbe> Streamline::findOthersNear(const TripletD& place,
+                                                  std::span<const StreamDomainInfo> domains) const {
+    std::vector<FlowProbe> others;
+    for (const StreamDomainInfo& domain : domains)
+        if (domain.casePath == probe_.getDomain().casePath &&
+            isNear(domain.mesh->getExtents(), Triplet(place), static_cast<float>(elementSize_)) &&
+            std::ranges::none_of(left_, [&](const FlowProbe& left) { return &left.getDomain() == &domain; }))
+            others.emplace_back(domain);
+    return others;
+}
+
+// The place lies between two sides of a joint. The flow goes on there as it is on the near one, where the probe stands.
+bool Streamline::isInGap(const TripletD& place) {
+    if (!probe_.moveNear(place, gap_))
+        return false;
+    TripletD way = place - probe_.getPlace();
+    if (std::ranges::none_of(left_, [&](FlowProbe& other) {
+            return other.moveNear(place, gap_) && way.dot(place - other.getPlace()) <= 0;
+        }))
+        return false;
+    const double distance = way.length();
+    if (distance <= rounding * elementSize_)
+        return true;
+    const StreamBoundary* const between = probe_.findBoundary(way * (1 / distance));
+    return between && (between->kind == joint_ || between->kind == StreamBoundary::Kind::domainInterface ||
+                       between->kind == StreamBoundary::Kind::likelyInterface);
 }
 
 // What is thinner than a given tolerance may be stepped over: shorter steps would end the line.
@@ -120,7 +150,7 @@ double Streamline::getReach(const FlowProbe::Measures& element) const {
 // between them, such as a jet.
 double Streamline::findErrorBetween(const Point& end, std::optional<TripletD> halfway) {
     if (!halfway)
-        if (const FlowProbe* there = findProbe((current_.position + end.position) * 0.5, 0))
+        if (const FlowProbe* there = findProbe((current_.position + end.position) * 0.5))
             halfway = there->getVelocity();
     if (!halfway)
         return 0;
@@ -133,7 +163,7 @@ double Streamline::findErrorBetween(const Point& end, std::optional<TripletD> ha
 std::optional<Streamline::Correction> Streamline::correct(const Point& end) {
     const double time = end.time - current_.time;
     const auto findVelocity = [this](const TripletD& place) {
-        const FlowProbe* there = findProbe(place, 0);
+        const FlowProbe* there = findProbe(place);
         return there ? there->getVelocity() : std::nullopt;
     };
     const TripletD bend = (current_.velocity - end.velocity) * (time / 8);
@@ -153,7 +183,6 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     const std::optional<TripletD> velocity = there.getVelocity();
     if (!velocity)
         return Outcome::ends;
-    const shapeIndex element = there.getElement();
     Point trial{target, *velocity, current_.time + step_};
     const double length = (target - current_.position).length();
     const FlowProbe::Measures reached = there.measureElement(*velocity);
@@ -180,17 +209,18 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         step_ /= 2;
         return shorter;
     }
-    if (leadsThroughWall(there.getDomain(), trial, tolerance)) { // which is approached in halves
+    const auto isBlocked = [&](const FlowProbe& side) { return leadsThroughWall(side.getDomain(), trial, tolerance); };
+    if (isBlocked(probe_) || std::ranges::any_of(left_, isBlocked)) { // a wall is approached in halves
         step_ /= 2;
         return Outcome::triesAgain;
     }
     if (&there != &probe_ && !(there.moveNear(current_.position, elementSize_) && enter(there)))
         return Outcome::ends;
     const bool isNearer = corrected && between <= 1 && (corrected->position - target).length() <= 4 * tolerance &&
-                          probe_.moveTo(corrected->position) && probe_.getVelocity();
+                          findProbe(corrected->position) == &probe_ && probe_.getVelocity();
     if (isNearer)
         trial = {corrected->position, *probe_.getVelocity(), trial.time};
-    else if (!probe_.moveInto(element, target))
+    else if (!probe_.moveNear(target, getGap()))
         return Outcome::ends;
     accept(trial, reached, true);
     const double worst = std::max(excess, std::min(between, 1.));
@@ -237,6 +267,11 @@ double Streamline::findBorder(const TripletD& way, double precision) {
 // guessed at first.
 Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double tolerance) {
     constexpr double betterGuess = 0.001, exact = 1e-5;
+    if (isInGap_ && probe_.moveNear(current_.position, gap_)) { // whose end only the sides tell
+        current_.position = probe_.getPlace();
+        isInGap_ = false;
+        return Outcome::triesAgain;
+    }
     TripletD way = target - current_.position;
     double time = step_, miss = DBL_MAX;
     for (const double precision : {0.005, betterGuess, exact}) {
@@ -351,48 +386,77 @@ bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, StreamBound
     return false;
 }
 
-// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a joint need not touch, so
-// there it also looks farther, and at last to the side. Between others a gap is a gap. Unless the joint is known, a
-// boundary on the other side is a boundary.
-bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool mustBeJoint) {
-    using Kind = StreamBoundary::Kind;
-    const bool isJoint = joint != Kind::unknown, isKnownJoint = isJoint && joint != Kind::likelyInterface;
-    std::vector<FlowProbe> candidates;
-    for (const StreamDomainInfo& domain : domains)
-        if (domain.casePath == probe_.getDomain().casePath &&
-            isNear(domain.mesh->getExtents(), Triplet(current_.position), static_cast<float>(elementSize_)) &&
-            std::ranges::none_of(left_, [&](const FlowProbe& left) { return &left.getDomain() == &domain; }))
-            candidates.emplace_back(domain);
-    const TripletD ahead = getAhead();
-    const auto isOpen = [&](const FlowProbe& there) {
-        const bool isOverGap = (there.getPlace() - current_.position).length() > 0.01 * elementSize_;
-        const StreamBoundary* behind =
-            isKnownJoint && !isOverGap && !mustBeJoint ? nullptr : there.findBoundary(ahead * -1);
-        if (behind && (behind->kind == Kind::domainInterface || behind->kind == Kind::likelyInterface))
-            return true;
-        if (mustBeJoint)
-            return false;
-        // Metal may cover a part of a joint, with more of the flow at its back.
-        return !behind || (isKnownJoint ? behind->kind != Kind::closed : behind->kind == Kind::unknown);
+// Where several domains meet, the line goes on in the one that lies ahead, or else in the nearest one.
+bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool isElsewhere) {
+    std::vector<FlowProbe> candidates = findOthersNear(current_.position, domains);
+    const auto pass = [&](FlowProbe& there) {
+        return isOpen(there, joint, isElsewhere) && passTo(there, joint, isElsewhere);
     };
-    constexpr double reaches[] = {0.01, 0, 0.5}; // in elements
-    for (const double reach : std::span(reaches).first(isJoint ? 3 : 2))
+    for (const double reach : {0.01, 0.}) // in elements
         for (FlowProbe& there : candidates)
-            if (there.moveTo(current_.position + ahead * (reach * elementSize_)) &&
-                there.moveInto(there.getElement(), current_.position) && isOpen(there) && enter(there))
+            if (there.moveTo(current_.position + getAhead() * (reach * elementSize_)) &&
+                there.moveInto(there.getElement(), current_.position) && pass(there))
                 return true;
-    return std::ranges::any_of(candidates, [&](FlowProbe& there) {
-        return there.moveNear(current_.position, (isJoint ? 0.1 : 0.01) * elementSize_) && isOpen(there) &&
-               enter(there);
+    std::erase_if(candidates, [&](FlowProbe& there) {
+        return !there.moveNear(current_.position, std::numeric_limits<double>::max()) ||
+               findDistance(there) > findGap(there, joint);
     });
+    std::ranges::sort(candidates, {}, [this](const FlowProbe& there) { return findDistance(there); });
+    return std::ranges::any_of(candidates, pass);
+}
+
+// Unless the joint is known, a boundary on the other side is a boundary.
+bool Streamline::isOpen(const FlowProbe& there, StreamBoundary::Kind joint, bool mustBeJoint) const {
+    using Kind = StreamBoundary::Kind;
+    const bool isKnown = joint != Kind::unknown && joint != Kind::likelyInterface;
+    if (isKnown && !mustBeJoint && findDistance(there) <= rounding * elementSize_)
+        return true;
+    // What the line sees from there a little before its end: beside a narrower domain it is the side of that.
+    TripletD back = current_.position - getAhead() * (0.1 * elementSize_) - there.getPlace();
+    back.normalize();
+    const StreamBoundary* const behind = there.findBoundary(back);
+    if (behind && (behind->kind == Kind::domainInterface || behind->kind == Kind::likelyInterface))
+        return true;
+    if (mustBeJoint)
+        return false;
+    // Metal may cover a part of a joint, with more of the flow at its back.
+    return !behind || (isKnown ? behind->kind != Kind::closed : behind->kind == Kind::unknown);
+}
+
+// How far the two sides of a joint may lie apart. Those of a round one have other facets. Where no joint is told of, a
+// gap is a gap, unless one side touches the other with all corners of its face.
+double Streamline::findGap(const FlowProbe& there, StreamBoundary::Kind joint) const {
+    const double size = std::max(elementSize_, there.measureElement(current_.velocity).size), least = rounding * size;
+    const bool mayBeRound =
+        joint != StreamBoundary::Kind::unknown ||
+        (findDistance(there) > least && (probe_.touches(there, least) || there.touches(probe_, least)));
+    return mayBeRound ? 0.5 * size : least;
+}
+
+bool Streamline::passTo(FlowProbe& there, StreamBoundary::Kind joint, bool isElsewhere) {
+    const double gap = findGap(there, joint);
+    // The line can't run through a gap whose other side is elsewhere. It begins a little farther on, or it would come
+    // back at once.
+    if (isElsewhere || left_.empty()) {
+        FlowProbe farther = there;
+        if (findDistance(there) > rounding * elementSize_ &&
+            farther.moveNear(current_.position + getAhead() * (0.1 * elementSize_), gap))
+            there = farther;
+        current_.position = there.getPlace();
+    }
+    if (!enter(there))
+        return false;
+    gap_ = gap;
+    joint_ = joint;
+    return true;
 }
 
 bool Streamline::enter(FlowProbe& there) {
     const std::optional<TripletD> velocity = there.getVelocity();
     if (!velocity)
         return false;
-    probe_ = there;
-    accept({probe_.getPlace(), *velocity, current_.time}, probe_.measureElement(*velocity), false);
+    std::swap(probe_, there); // among those that the line has left there may be the one that it enters
+    accept({current_.position, *velocity, current_.time}, probe_.measureElement(*velocity), false);
     step_ = std::copysign(reach_ / velocity->length(), step_);
     return true;
 }
@@ -406,7 +470,8 @@ void Streamline::accept(const Point& point, const FlowProbe::Measures& element, 
     current_ = point;
     elementSize_ = element.size;
     reach_ = getReach(element);
-    if (isJoined) {
+    isInGap_ = !left_.empty() && !FlowProbe(probe_).moveTo(point.position);
+    if (isJoined && !isInGap_) {
         periodsInPlace_ = 0;
         left_.clear();
     }

@@ -4,6 +4,8 @@
 #include "Corvane/src/streamlines/StreamPoints.h"
 #include "Corvane/src/streamlines/StreamSettings.h"
 
+#include <deque>
+
 namespace yol {
 
 // Traces one line through the flow in domains, with steps as long as the tolerance allows.
@@ -14,8 +16,9 @@ namespace yol {
 // behind an interface ends beside it, the line goes on where that has the same flow. A seed outside of the mesh leaves
 // no point.
 //
-// A line may run along an interface, whose warped faces it crosses to and fro, or where the two sides leave a gap. So
-// for the first step behind an interface, the domains on both sides count as one.
+// A line may run along an interface, whose warped faces it crosses to and fro, or where the two sides leave a gap:
+// round ones have other facets on each side. So until it is inside of a domain again, those on both sides count as one,
+// and in the gap the flow is as on its side.
 class Streamline {
   public:
     // All lines: the parts of each domain. See traceLines.
@@ -54,9 +57,16 @@ class Streamline {
     bool passToRepeat(StreamBoundary::Kind joint);
     bool leaveFor(std::span<const StreamDomainInfo> domains,
                   StreamBoundary::Kind joint = StreamBoundary::Kind::domainInterface);
-    bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool mustBeJoint = false);
+    bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool isElsewhere = false);
+    bool isOpen(const FlowProbe& there, StreamBoundary::Kind joint, bool mustBeJoint) const;
+    double findDistance(const FlowProbe& there) const { return (there.getPlace() - current_.position).length(); }
+    double findGap(const FlowProbe& there, StreamBoundary::Kind joint) const;
+    bool passTo(FlowProbe& there, StreamBoundary::Kind joint, bool isElsewhere);
     bool enter(FlowProbe& there);
-    FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
+    FlowProbe* findProbe(const TripletD& place); // that stands there; null outside
+    std::vector<FlowProbe> findOthersNear(const TripletD& place, std::span<const StreamDomainInfo> domains) const;
+    double getGap() const { return left_.empty() ? 0 : gap_; }
+    bool isInGap(const TripletD& place);
     // The probe stands there, in that element.
     void accept(const Point& point, const FlowProbe::Measures& element, bool isJoined);
     StreamPoints& getOutput() { return output_[static_cast<size_t>(&probe_.getDomain() - domains_.data())]; }
@@ -67,10 +77,13 @@ class Streamline {
     std::span<StreamPoints> output_; // by domain
     FlowProbe probe_;
     Point current_;
-    double elementSize_ = 0;      // at the current point
-    double reach_ = 0;            // there, of one element along the flow
-    double step_ = 0;             // a time; negative for a backward line
-    std::vector<FlowProbe> left_; // of the domains that the line has left since the last step
+    double elementSize_ = 0;     // at the current point
+    double reach_ = 0;           // there, of one element along the flow
+    double step_ = 0;            // a time; negative for a backward line
+    std::deque<FlowProbe> left_; // of the domains that the line has left since it was inside of one
+    bool isInGap_ = false;       // between the two sides of a joint
+    StreamBoundary::Kind joint_ = StreamBoundary::Kind::unknown; // through which it has done so
+    double gap_ = 0;                                             // that may lie between these and the line's domain
     int periods_ = 0;
     int periodsInPlace_ = 0;      // since the last step
     bool hasMostPeriods_ = false; // and would cross another boundary

@@ -504,8 +504,9 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     const TripletYOLVector ofJoint = joint && first.density && first.velocity
                                          ? joint->compareFlow(*first.density, *first.velocity, first.volumeFraction)
                                          : TripletYOLVector();
-    const std::vector<float> sharesBeyond =
-        first.velocity ? cut.findSharesBeyond(*first.velocity) : std::vector<float>();
+    std::vector<const Variable*> velocities;
+    std::ranges::transform(ofDomains, std::back_inserter(velocities), &Sources::velocity);
+    const std::vector<float> sharesBeyond = cut.findSharesBeyond(velocities);
     TripletYOLVector more(cut.size());
     parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {

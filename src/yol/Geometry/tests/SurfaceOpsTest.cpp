@@ -233,29 +233,44 @@ TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     expectValuesFromDomain(*line, box.geometry);
 }
 
-// Its nodes stand there twice, each with the value of its side. A line that starts there has one side alone.
+// Its nodes stand there twice, each with the value of its side. A line that starts or ends there has one side alone. It
+// may run exactly between two rows, and the mesh may have only one of them on either side, as a part of a larger one.
 TEST(Lines, HaveBothValuesAtAWallWithoutThickness) {
-    Geometry mesh; // two cubes
-    mesh.setName("mesh");
-    TripletYOLVector cubes; // x: the number of the cube
-    for (int i = 0; i < 16; ++i) {
-        mesh.getVertices().push_back({float(i / 8 + i % 2), float(i / 2 % 2), float(i / 4 % 2)});
-        cubes.push_back({float(i / 8), 0, 0});
-    }
-    IntYOLVector nodes(16);
-    std::iota(nodes.begin(), nodes.end(), 0);
-    mesh.addElementSet(0, ShapeType::Hexahedron, 0)->adopt(std::move(nodes), 8, 0, 16, "mesh");
-    for (const auto& [y, z] : {std::pair{0.3f, 0.4f}, {0.5f, 0.5f}})
-        for (const auto& [start, expected] :
-             {std::pair{-1.f, std::vector<float>{0, 0, 1, 1}}, {1.f, std::vector<float>{1, 1}}}) {
-            const auto line = SurfaceOps::intersectLine(mesh, {start, y, z}, {3, y, z});
-            EXPECT_NEAR(totalLength(*line), expected.size() / 2, 1e-6);
-            const ScalarVariable cube(cubes, 0);
-            FloatYOLVectorConcrete values;
-            line->getInterpolant()->interpolate({&cube}, VarType::Current, values);
-            EXPECT_EQ(std::vector<float>(values.begin(), values.end()), expected);
-            EXPECT_EQ(line->getLines().size(), expected.size());
+    struct Cube {
+        int side, row; // along x and y
+    };
+    for (const std::vector<Cube>& cubes : {std::vector<Cube>{{0, 0}, {0, 1}, {1, 0}, {1, 1}},
+                                           {{0, 0}, {0, 1}, {1, 1}},
+                                           {{0, 0}, {1, 0}, {1, 1}},
+                                           {{0, 0}, {1, 1}}}) {
+        Geometry mesh;
+        mesh.setName("mesh");
+        TripletYOLVector sides;
+        for (int i = 0; i < 24; ++i) {
+            mesh.getVertices().push_back({float(i / 12 + i % 2), float(i / 2 % 3), float(i / 6 % 2)});
+            sides.push_back({float(i / 12), 0, 0});
         }
+        IntYOLVector nodes;
+        for (const auto& [side, row] : cubes)
+            for (const int corner : {0, 1, 2, 3, 6, 7, 8, 9})
+                nodes.push_back(12 * side + 2 * row + corner);
+        mesh.addElementSet(0, ShapeType::Hexahedron, 0)->adopt(std::move(nodes), 8, 0, 24, "mesh");
+        for (const float slope : {0.f, 0.4f}) {
+            const auto at = [&](float x) { return Triplet(x, 1 + slope * (x - 1), 0.5f); };
+            for (const auto& [start, end, expected] : {std::tuple{-1.f, 3.f, std::vector<float>{0, 0, 1, 1}},
+                                                       {1.f, 3.f, std::vector<float>{1, 1}},
+                                                       {-1.f, 1.f, std::vector<float>{0, 0}}}) {
+                const auto line = SurfaceOps::intersectLine(mesh, at(start), at(end));
+                EXPECT_NEAR(totalLength(*line), std::hypot(1, slope) * double(expected.size()) / 2, 1e-6);
+                const ScalarVariable side(sides, 0);
+                FloatYOLVectorConcrete values;
+                line->getInterpolant()->interpolate({&side}, VarType::Current, values);
+                EXPECT_EQ(std::vector<float>(values.begin(), values.end()), expected)
+                    << cubes.size() << " cubes, from " << start << " to " << end << " with slope " << slope;
+                EXPECT_EQ(line->getLines().size(), expected.size());
+            }
+        }
+    }
 }
 
 // Rounding decides then on which side of a face the line runs. Far from the origin it may run through one near an end.

@@ -439,6 +439,47 @@ TEST_F(CellsInPlanes, HaveTheMeansOfAHeaterAlsoBetweenTwoCells) {
     }
 }
 
+// The triangles before a row of faces are of another kind than those behind it. Some solvers leave the values of both
+// kinds a little apart. A front, as where a catalyst begins, jumps there alone: the flow brings what was before it.
+TEST_F(CellsInPlanes, HaveWhatBothKindsOfPrismsTellBetweenThem) {
+    constexpr int length = 8, height = 4, depth = 2;
+    for (const bool isFront : {false, true})
+        for (const int blocks : {1, 2})
+            for (const int ahead : {1, -1}) {
+                SCOPED_TRACE(testing::Message() << "front: " << isFront << ", blocks: " << blocks << ", " << ahead);
+                Nodes zones =
+                    BlockGrid{.blocks = {blocks, 1, 1},
+                              .cells = {length / blocks, height, depth},
+                              .pressure = [&](double x, double,
+                                              double) { return isFront && ahead * (x - length / 2.) > 0 ? 20 : 10; },
+                              .isUnstructured = true}
+                        .makeZones();
+                for (Node& zone : zones) {
+                    cutIntoPrisms(zone, prismsAlongZ);
+                    for (Node& part : zone.children) {
+                        if (part.label != "FlowSolution_t")
+                            continue;
+                        part.children.back().name = "CO";
+                        Reals& values = std::get<Reals>(part.children.back().data);
+                        for (size_t i = 0; i < values.size() && !isFront; ++i)
+                            values[i] += i % 2 == 0 ? 1 : -1;
+                        const size_t cells = values.size();
+                        for (const auto& [name, value] :
+                             {std::pair("Density", 1), {"VelocityX", ahead}, {"VelocityY", 0}, {"VelocityZ", 0}})
+                            part.children.push_back(array(name, Reals(cells, value)));
+                    }
+                }
+                open({base("Base", 3, zones)});
+                run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
+                const double rounding = isFront ? 2 : 0.3;
+                EXPECT_NEAR(evaluate("massFlowAve(CO)@Across"), 10, rounding);
+                if (blocks > 1)
+                    continue;
+                drawAcross(length / 2., height, depth);
+                EXPECT_NEAR(evaluate("massFlowAve(CO)@Drawing"), 10, rounding);
+            }
+}
+
 // A duct that becomes half as high: beside the step the flow turns aside, into the opening. The step may begin within
 // cells, which have the mean of what flows there. Or a plate on a larger one that conducts half as well.
 TEST_F(CellsInPlanes, HaveWhatWallsHaveBesideAnOpening) {

@@ -175,6 +175,70 @@ void writeCoveredJoint(const std::string& file) {
     results.close();
 }
 
+// A room of 1 m before a duct that is 0.6 m wide. The joint has the whole side of the room.
+void writeNarrowDuct(const std::string& file) {
+    using namespace resultswriter;
+    Model model;
+    for (const std::string name : {"Room", "Duct"}) {
+        const bool isRoom = name == "Room";
+        BlockMesh mesh;
+        mesh.cells = {5, isRoom ? 5 : 3, 5};
+        mesh.position = [=](double i, double j, double k) {
+            return isRoom ? Position{i, j, k} : Position{1 + i, 0.2 + 0.6 * j, k};
+        };
+        mesh.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + (side == (isRoom ? BlockMesh::iHigh : BlockMesh::iLow) ? " Joint"
+                           : side == BlockMesh::iLow || side == BlockMesh::iHigh ? " End"
+                                                                                 : " Walls");
+        };
+        model.zones.push_back(mesh.makeZone(name, {name}));
+        for (const auto& [part, type] : {std::pair{" Joint", "INTERFACE"}, {" End", "OPENING"}, {" Walls", "WALL"}})
+            model.boundaries.push_back({name + part, name, type, {name + part}});
+    }
+    model.interfaces = {{"Joint", "Room Joint", "Duct Joint"}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (int zone = 0; zone < 2; ++zone)
+        results.writeConstant(variables::velocity, zone, 1, {1, 0, 0});
+    results.close();
+}
+
+// A round zone in another one, with a radius of 1 m between them. As their flat faces differ, a gap of up to 0.03 m
+// lies there. The flow turns, and moves outwards by a part of that.
+void writeRoundZone(const std::string& file, bool isListed, double outwards, double upwards = 0) {
+    using namespace cgnsNodes;
+    const auto ring = [&](const char* name, const char* neighbour, double inside, int cellsAround) {
+        constexpr int ni = 6, nk = 4;
+        const int nj = cellsAround + 1, joint = inside < 1 ? ni : 1;
+        std::array<Reals, 3> places, flow;
+        for (int v = 0; v < ni * nj * nk; ++v) {
+            const double radius = inside * (1 + double(v % ni) / (ni - 1)),
+                         angle = 2 * M_PI * (v / ni % nj) / cellsAround;
+            const double x = radius * std::cos(angle), y = radius * std::sin(angle), z = 0.2 * (v / ni / nj);
+            for (size_t axis = 0; axis < 3; ++axis) {
+                places[axis].push_back(std::array{x, y, z}[axis]);
+                flow[axis].push_back(std::array{outwards * x - y, outwards * y + x, upwards}[axis]);
+            }
+        }
+        Node made = with(
+            zone(name, {ni, nj, nk, ni - 1, nj - 1, nk - 1, 0, 0, 0},
+                 {array("CoordinateX", places[0]), array("CoordinateY", places[1]), array("CoordinateZ", places[2])}),
+            {solution("Values", {location("Vertex"), array("VelocityX", flow[0]), array("VelocityY", flow[1]),
+                                 array("VelocityZ", flow[2])})});
+        if (isListed)
+            made.children.push_back({"Joints",
+                                     "ZoneGridConnectivity_t",
+                                     {},
+                                     {{"Joint",
+                                       "GridConnectivity_t",
+                                       neighbour,
+                                       {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                                        {"PointRange", "IndexRange_t", Ints{joint, 1, 1, joint, nj, nk}}}}}});
+        return made;
+    };
+    writeFile(file, {base("Base", 3, {ring("Inside", "Outside", 0.5, 12), ring("Outside", "Inside", 1, 36)})});
+}
+
 // A block that is one metre long, with an inlet at its start.
 void writeBlock(const std::string& file, const std::array<int, 3>& cells, const resultswriter::Position& size,
                 bool isSheet = false) {
@@ -483,6 +547,49 @@ TEST_F(Streamlines, PassAGapInAJointButNotTheMetalBehindIt) {
     writeCoveredJoint(folder + "joint.res");
     run("> load filename=" + folder + "joint.res\n");
     for (const auto& [y, end] : {std::pair{"0.1", 1.}, {"0.5", 1.}, {"0.7", 2.05}, {"0.9", 2.05}}) {
+        run(std::string("POINT: Seed\n  Point = 0.1, ") + y + ", 0.45\nEND\n");
+        set("Location List = Seed");
+        expectRange("X", 0.1, end, 1e-5);
+    }
+}
+
+// Also where they start in the gap, or hardly leave the joint on their way round.
+TEST_F(Streamlines, GoOnThroughTheGapOfARoundJoint) {
+    for (const bool isListed : {true, false})
+        for (const double outwards : {0.01, 0.1, 1.}) {
+            SCOPED_TRACE(std::to_string(isListed) + ' ' + std::to_string(outwards));
+            writeRoundZone(folder + "round.cgns", isListed, outwards);
+            run("> load filename=" + folder + "round.cgns, force_reload=true\n");
+            for (const double radius : {0.9, 0.98, 1.1})
+                for (const double degrees : {15., 100., 200.}) {
+                    const double angle = degrees * M_PI / 180;
+                    run("POINT: Seed\n  Point = " + std::to_string(radius * std::cos(angle)) + ", " +
+                        std::to_string(radius * std::sin(angle)) + ", 0.27\nEND\n");
+                    set("Location List = Seed; Variable = Velocity; Streamline Direction = Forward and Backward");
+                    EXPECT_NEAR(measure().length / (1.5 * std::hypot(1, 1 / outwards)), 1, 0.03)
+                        << radius << " m, " << degrees << " degrees";
+                }
+        }
+}
+
+// Where the mesh ends, the gap does, too, but for half of its width.
+TEST_F(Streamlines, LeaveTheGapOfARoundJointAtItsEnd) {
+    for (const bool isListed : {true, false}) {
+        writeRoundZone(folder + "round.cgns", isListed, 0, 0.1);
+        run("> load filename=" + folder + "round.cgns, force_reload=true\n");
+        for (const char* place : {"0.9466, 0.2536", "0.97, 0.1", "0.1, 0.985"}) {
+            run("POINT: Seed\n  Point = " + std::string(place) + ", 0.27\nEND\n");
+            set("Location List = Seed; Variable = Velocity");
+            EXPECT_NEAR(range("Z").second, 0.6, 0.015) << place;
+            EXPECT_NEAR(range("Time on Lines").second, 3.3, 0.15) << place;
+        }
+    }
+}
+
+TEST_F(Streamlines, EndBesideADuctThatIsNarrowerThanItsJoint) {
+    writeNarrowDuct(folder + "duct.res");
+    run("> load filename=" + folder + "duct.res\n");
+    for (const auto& [y, end] : {std::pair{"0.1", 1.}, {"0.15", 1.}, {"0.25", 2.}, {"0.5", 2.}, {"0.85", 1.}}) {
         run(std::string("POINT: Seed\n  Point = 0.1, ") + y + ", 0.45\nEND\n");
         set("Location List = Seed");
         expectRange("X", 0.1, end, 1e-5);
