@@ -96,9 +96,21 @@ static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
     return all;
 }
 
+// Whether the file tells a variable, so that it can be read for the whole: what users have frozen, or brought from a
+// text, belongs to the numbers of a piece.
+static bool isReadable(const std::string& variable, const TROVDIImp& results) {
+    DataStorage& store = *DataStorage::instance();
+    for (auto each = store.getVariableIter(); !store.isLastVariable(each); ++each)
+        if (each->first.type == trovdi::DIVarKey::VarType::clone &&
+            results.getDomainInfoMap().contains(each->first.domain))
+            return false;
+    return results.getVariableInfoMap().contains(variable);
+}
+
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable) {
-    if (meshes.size() < 2 || !isCgns(results))
+    if (meshes.size() < 2 || !isCgns(results) || !SharedNodes::isTemperature(variable, results) ||
+        !isReadable(variable, results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
     const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);

@@ -10,8 +10,8 @@ namespace yol {
 // follows from the cells around a place is worked out in the whole body: so it doesn't depend on where the cuts lie.
 class WholeBodies {
   public:
-    // Those of which some meshes are pieces, as far as they have the slopes of a variable in common. Null where there
-    // are none. The last ones are kept while these meshes stay as they are.
+    // Those of which some meshes are pieces, for a temperature of the file: that tells it. Null where there are none.
+    // The last ones are kept while these meshes stay as they are.
     static std::shared_ptr<WholeBodies> find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                              const std::string& variable);
 
