@@ -1,8 +1,20 @@
 #include "Corvane/src/gradients/GradientsOfPieces.h"
 
+#include "Corvane/src/gradients/FlowBalances.h"
+#include "Corvane/src/gradients/HeatFromMetal.h"
+#include "Corvane/src/gradients/LayersUnderEddies.h"
 #include "Corvane/src/sides/OuterFaces.h"
 
 namespace yol {
+
+// What the whole keeps by variable for each of its outer faces.
+template <class ByVariable>
+static void giveOnFaces(const std::string& variable, const WholeBody& body, const WholeBody::Piece& piece,
+                        const DomainGeometry& mesh) {
+    using List = typename ByVariable::mapped_type;
+    mesh.getKept<ByVariable>()[variable] =
+        body.takeOnFaces(piece, body.getMesh().getKept<ByVariable>()[variable], List(OuterFaces::of(mesh).size()));
+}
 
 Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, const std::vector<WholeBodies::Part>& parts,
@@ -29,9 +41,10 @@ Gradients divideAmongPieces(const std::string& variable, const std::vector<Domai
                                                              OuterFaces::findMeans(*meshes[i], divided.atVertices[i]));
         if (!divided.inCells.empty())
             divided.inCells[i] = body->takeInElements(*piece, ofBodies.inCells[whole]);
-        meshes[i]->getKept<GuessedHeatByVariable>()[variable] =
-            body->takeOnFaces(*piece, body->getMesh().getKept<GuessedHeatByVariable>()[variable],
-                              std::vector<GuessedHeat>(OuterFaces::of(*meshes[i]).size()));
+        giveOnFaces<GuessedHeatByVariable>(variable, *body, *piece, *meshes[i]);
+        giveOnFaces<HeatFromMetalByVariable>(variable, *body, *piece, *meshes[i]);
+        giveOnFaces<SpreadInFlow>(variable, *body, *piece, *meshes[i]);
+        giveOnFaces<CarriedByEddies>(variable, *body, *piece, *meshes[i]);
     }
     return divided;
 }

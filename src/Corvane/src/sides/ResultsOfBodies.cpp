@@ -8,11 +8,11 @@
 
 namespace yol {
 
-ResultsOfBodies::ResultsOfBodies(TROVDIImp& results, const std::vector<std::unique_ptr<WholeBody>>& bodies)
+ResultsOfBodies::ResultsOfBodies(TROVDIImp& results, const std::vector<std::shared_ptr<WholeBody>>& bodies)
     : results_(results), rinds_(dynamic_cast<trovdi::DIRindSource&>(results)),
       gases_(dynamic_cast<trovdi::DIGasSource&>(results)), untold_(dynamic_cast<trovdi::DIUntoldBoundaries&>(results)),
       domains_(results.getDomainInfoMap()) {
-    for (const std::unique_ptr<WholeBody>& body : bodies)
+    for (const std::shared_ptr<WholeBody>& body : bodies)
         for (const WholeBody::Piece& piece : body->getPieces()) {
             places_[piece.domain] = {body.get(), &piece};
             if (piece.domain == body->getDomain())
@@ -55,6 +55,16 @@ std::vector<std::string> ResultsOfBodies::getDomainNames() const {
     std::vector<std::string> names = results_.getDomainNames();
     std::erase_if(names, [&](const std::string& name) { return !domains_.contains(name); });
     return names;
+}
+
+trovdi::DIMeshSize ResultsOfBodies::getDomainMeshInfo(const std::string& domain) const {
+    const WholeBody* const body = find(domain).body;
+    if (!body)
+        return results_.getDomainMeshInfo(domain);
+    trovdi::DIMeshSize size{body->getMesh().getNumVertices(), int(body->getMesh().getNumElements()), {}};
+    for (int set = 1; set <= int(body->getSizes().size()); ++set)
+        size.elementSets.insert(set);
+    return size;
 }
 
 trovdi::DIJoints ResultsOfBodies::getJoints() const {

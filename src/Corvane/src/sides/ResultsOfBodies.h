@@ -15,7 +15,7 @@ class ResultsOfBodies : public TROVDIImp,
                         public trovdi::DIGasSource,
                         public trovdi::DIUntoldBoundaries {
   public:
-    ResultsOfBodies(TROVDIImp& results, const std::vector<std::unique_ptr<WholeBody>>& bodies);
+    ResultsOfBodies(TROVDIImp& results, const std::vector<std::shared_ptr<WholeBody>>& bodies);
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }
     std::vector<std::string> getDomainNames() const override;
@@ -23,6 +23,7 @@ class ResultsOfBodies : public TROVDIImp,
         return boundaryGeometries_;
     }
     trovdi::DIJoints getJoints() const override;
+    trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     trovdi::DIFieldData readVertexVariable(const std::string& name, const std::string& domain, int timestep) override;
     trovdi::DISetValues readElementVariable(const std::string& name, const std::string& domain, int timestep) override;
@@ -48,6 +49,15 @@ class ResultsOfBodies : public TROVDIImp,
     std::string getSetting(const std::string& name) const override { return results_.getSetting(name); }
     const std::map<std::string, trovdi::DIBoundaryInfo>& getBoundaryInfoMap() const override {
         return results_.getBoundaryInfoMap();
+    }
+    const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const override {
+        return results_.getPrimitiveInfoMap();
+    }
+    const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override {
+        return results_.getCompositeInfoMap();
+    }
+    const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override {
+        return results_.getSurfaceInfoMap();
     }
     std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const override { return results_.getPeriodicInfo(); }
     bool hasMovingVertices(const std::string& domain) override { return results_.hasMovingVertices(domain); }

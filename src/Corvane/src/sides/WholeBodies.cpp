@@ -1,11 +1,13 @@
 #include "Corvane/src/sides/WholeBodies.h"
 
+#include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/UnlikeFlows.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIJoints.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <numeric>
 
@@ -48,12 +50,22 @@ class Bodies {
 // that somebody has made, of which one makes heat: each tells that better than the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
                                               const SharedNodes& places, const SharedNodes& shared,
-                                              const TROVDIImp& results) {
+                                              const JointFaces& joints, const TROVDIImp& results) {
     Bodies bodies(meshes.size());
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    for (const auto& [a, b] : unlike.pieces)
+    const auto joinInFrame = [&](uint32_t a, uint32_t b) {
         if (frames[a] == frames[b])
             bodies.join(a, b);
+    };
+    for (const auto& [a, b] : unlike.pieces)
+        joinInFrame(a, b);
+    std::vector<char> areFlows;
+    for (const DomainGeometry* mesh : meshes)
+        areFlows.push_back(!results.mayBeSolid(mesh->getName()));
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        for (const JointFaces::Contact& contact : joints.getContacts(i))
+            if (areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0)
+                joinInFrame(i, contact.otherMesh);
     const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
         if (bodies.find(a) == bodies.find(b))
             bodies.leaveOut(a);
@@ -85,6 +97,9 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
     return bodies.list();
 }
 
+// By the revisions of their pieces: several variables need the same ones.
+struct KnownBodies : std::map<std::vector<uint64_t>, std::weak_ptr<WholeBody>> {};
+
 } // namespace
 
 static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
@@ -104,28 +119,34 @@ static bool isReadable(const std::string& variable, const TROVDIImp& results) {
         if (each->first.type == trovdi::DIVarKey::VarType::clone &&
             results.getDomainInfoMap().contains(each->first.domain))
             return false;
-    return results.getVariableInfoMap().contains(variable);
+    const GenericZAQObject* const object = store.getVariableObject(variable);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+    return results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : variable);
 }
 
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable) {
-    if (meshes.size() < 2 || !isCgns(results) || !SharedNodes::isTemperature(variable, results) ||
-        !isReadable(variable, results))
+    if (meshes.size() < 2 || !isCgns(results) || !isReadable(variable, results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
-    const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
-    if (unlike.pieces.empty())
-        return nullptr;
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
     auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, std::shared_ptr<WholeBodies>>>(meshes);
     const std::shared_ptr<WholeBodies> found = known.get(shared, [&] {
+        const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
         const auto places = SharedNodes::find(all, results, variable, SharedNodes::Common::places);
         const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
         auto made = std::make_shared<WholeBodies>();
         made->parts_.resize(meshes.size());
-        for (const std::vector<uint32_t>& pieces : findBodies(all, unlike, *places, *shared, results)) {
-            const WholeBody& body =
-                *made->bodies_.emplace_back(std::make_unique<WholeBody>(all, pieces, *shared, boundaries));
+        for (const std::vector<uint32_t>& pieces :
+             findBodies(all, unlike, *places, *shared, *JointFaces::find(all, shared, results), results)) {
+            std::vector<uint64_t> revisions;
+            for (const uint32_t piece : pieces)
+                revisions.push_back(meshes[piece]->getRevision());
+            std::weak_ptr<WholeBody>& known = getKept<KnownBodies>(meshes)[revisions];
+            std::shared_ptr<WholeBody> whole = known.lock();
+            if (!whole)
+                known = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
+            const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));
             for (size_t i = 0; i < pieces.size(); ++i)
                 made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};
         }
@@ -144,14 +165,14 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
 
 WholeBodies::Shown::Shown(std::shared_ptr<WholeBodies> bodies, TROVDIImp& results)
     : bodies_(std::move(bodies)), results_(results, bodies_->bodies_), replaced_(results, results_) {
-    for (const std::unique_ptr<WholeBody>& body : bodies_->bodies_)
+    for (const std::shared_ptr<WholeBody>& body : bodies_->bodies_)
         others_[body->getDomain()].mesh = std::move(body->stored_);
     DataStorage::instance()->exchange(others_);
 }
 
 WholeBodies::Shown::~Shown() {
     DataStorage::instance()->exchange(others_);
-    for (const std::unique_ptr<WholeBody>& body : bodies_->bodies_)
+    for (const std::shared_ptr<WholeBody>& body : bodies_->bodies_)
         body->stored_ = std::move(others_[body->getDomain()].mesh);
 }
 

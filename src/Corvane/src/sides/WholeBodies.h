@@ -42,7 +42,7 @@ class WholeBodies {
     };
 
   private:
-    std::vector<std::unique_ptr<WholeBody>> bodies_;
+    std::vector<std::shared_ptr<WholeBody>> bodies_;
     std::vector<Part> parts_;
     std::vector<DomainGeometry*> shown_;
 };
