@@ -45,9 +45,9 @@ class Bodies {
     std::vector<uint32_t> bodyOf_, leftOut_;
 };
 
-// Not those that touch themselves, have hanging nodes or walls without thickness, and not where anything holds up the
-// heat between two pieces, though others may lead it around that. Where the file lists joints, these may part blocks
-// that somebody has made, of which one makes heat: each tells that better than the whole.
+// Not those that touch themselves or repeat periodically, have hanging nodes or walls without thickness, and not where
+// anything holds up the heat between two pieces, though others may lead it around that. Where the file lists joints,
+// these may part blocks that somebody has made, of which one makes heat: each tells that better than the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
                                               const SharedNodes& places, const SharedNodes& shared,
                                               const JointFaces& joints, const TROVDIImp& results) {
@@ -75,9 +75,13 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    for (const trovdi::DIJoints::Side& side : results.getJoints().sides)
+    const trovdi::DIJoints listed = results.getJoints();
+    for (const trovdi::DIJoints::Side& side : listed.sides)
         if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
             leaveOutIfWithin(numbers[side.domain], numbers[side.otherDomain]);
+    for (const trovdi::DIJoints::Pairs& pairs : listed.pairs)
+        if (pairs.isPeriodic && numbers.contains(pairs.domain))
+            bodies.leaveOut(numbers[pairs.domain]);
     for (const HangingNode& node : shared.getHanging())
         bodies.leaveOut(node.place.mesh);
     for (size_t group = 0; group < shared.size(); ++group)
@@ -106,8 +110,11 @@ static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
     WholeBody::BoundariesOfFaceSets all;
     for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
         for (const auto& [domain, faceSets] : boundary.faceSets)
-            for (const int faceSet : faceSets)
-                all[{domain, faceSet}] += path + "\n";
+            for (const int faceSet : faceSets) {
+                WholeBody::Boundaries& ofFaceSet = all[{domain, faceSet}];
+                ofFaceSet.paths += path + "\n";
+                ofFaceSet.areNamed |= !results.getBoundaryInfoMap().at(path).isUnknown;
+            }
     return all;
 }
 
@@ -146,6 +153,8 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
             std::shared_ptr<WholeBody> whole = known.lock();
             if (!whole)
                 known = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
+            if (whole->hasNamedJoint())
+                continue;
             const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));
             for (size_t i = 0; i < pieces.size(); ++i)
                 made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};

@@ -124,17 +124,20 @@ void WholeBody::joinFaceSets(const BoundariesOfFaceSets& boundaries) {
     for (Piece& piece : pieces_)
         for (const trovdi::DIFaceSet& faces : piece.mesh->getDIFaceSetVec()) {
             const auto known = boundaries.find({piece.domain, int(piece.faceSets.size()) + 1});
-            const int number =
-                numbers.try_emplace(known == boundaries.end() ? "" : known->second, int(numbers.size()) + 1)
-                    .first->second;
+            const Boundaries own = known == boundaries.end() ? Boundaries() : known->second;
+            const int number = numbers.try_emplace(own.paths, int(numbers.size()) + 1).first->second;
             piece.faceSets.push_back(number);
             joined.resize(numbers.size());
             trovdi::DIFaceSet& ofWhole = joined[size_t(number) - 1];
             ofWhole.number = number;
             for (size_t f = 0; f < size_t(faces.count); ++f) {
                 const DomainGeometry::ElementFace face = piece.mesh->getFace(faces, f);
-                if (!face.element || std::ranges::binary_search(inJoints, keyOf(piece, face)))
+                if (!face.element)
                     continue;
+                if (std::ranges::binary_search(inJoints, keyOf(piece, face))) {
+                    hasNamedJoint_ |= own.areNamed;
+                    continue;
+                }
                 const Elements& set =
                     *std::ranges::find(piece.elements, face.element.getSet()->getSetNumber(), &Elements::setNumber);
                 ofWhole.data.insert(ofWhole.data.end(),

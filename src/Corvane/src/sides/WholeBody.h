@@ -12,9 +12,11 @@ class SharedNodes;
 // faces there are none of its sides.
 class WholeBody {
   public:
-    // By domain and number of a face set: the boundaries that it belongs to. Those of the same ones are one in the
-    // whole.
-    using BoundariesOfFaceSets = std::map<std::pair<std::string, int>, std::string>;
+    struct Boundaries { // to which a face set belongs; those of the same ones are one in the whole
+        std::string paths{};
+        bool areNamed = false; // by the file
+    };
+    using BoundariesOfFaceSets = std::map<std::pair<std::string, int>, Boundaries>; // by domain and number
     // `numbers`: of the pieces among all meshes, of which `shared` tells where they go on.
     WholeBody(const std::vector<const DomainGeometry*>& meshes, const std::vector<uint32_t>& numbers,
               const SharedNodes& shared, const BoundariesOfFaceSets& boundaries);
@@ -38,6 +40,8 @@ class WholeBody {
     const std::string& getDomain() const { return pieces_[0].domain; } // the first one stands for the whole
     const std::vector<size_t>& getSizes() const { return sizes_; }     // of its element sets
     const DomainGeometry& getMesh() const { return *mesh_; }
+    // Whether the file names faces between two pieces: then something may stand there, such as a fan.
+    bool hasNamedJoint() const { return hasNamedJoint_; }
 
     // Of the values on nodes, on outer faces and in elements of the whole, those of a piece.
     template <class List>
@@ -74,6 +78,7 @@ class WholeBody {
 
     std::vector<Piece> pieces_;
     std::vector<size_t> sizes_;
+    bool hasNamedJoint_ = false;
     GeometryAutoPtr stored_; // the store has it while the whole is shown
     DomainGeometry* mesh_;
 };
