@@ -20,7 +20,11 @@ static bool isAnyMade(const std::vector<float>& made) {
 }
 
 BestScheme::BestScheme(const BalancedSlopes& balances, const HeatInCells& inside)
-    : balances_(balances), sides_(balances.getSides()), settling_(sides_, inside.conductivities) {}
+    : balances_(balances), sides_(balances.getSides()), settling_(sides_, inside.conductivities),
+      sizes_(sides_.domains.size()) {
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        ++sizes_[sides_.cells[i].mesh];
+}
 
 BestScheme::Told BestScheme::find(HeatInCells inside) const {
     constexpr double byFar = 3; // unevenness
@@ -170,9 +174,9 @@ std::vector<double> BestScheme::findUnevenness(const std::vector<Gain>& gains) c
     return MadeHeat(sides_).findUnevenness(gains, MadeHeat(sides_).findInside(gains));
 }
 
-// Returns the unevenness so far.
-std::vector<double> BestScheme::renew(Sharing& sharing, const HeatInCells& inside) const {
-    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
+// Returns what the cells gain so far.
+std::vector<BestScheme::Gain> BestScheme::renew(Sharing& sharing, const HeatInCells& inside) const {
+    std::vector<Gain> gains = inside.findGains(sides_.balanced);
     const BalancedSlopes::Told told = balances_.find(inside, gains, &sharing);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         sharing.flows[i] = -told.slopes[i] * inside.acrossOpens[i];
@@ -183,7 +187,7 @@ std::vector<double> BestScheme::renew(Sharing& sharing, const HeatInCells& insid
         sharing.intoSolids = std::move(coats.parts);
         sharing.wasAnyHeated |= coats.isAnyHeated;
     }
-    return findUnevenness(gains);
+    return gains;
 }
 
 // The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
@@ -207,13 +211,23 @@ void BestScheme::weigh(Sharing& sharing) const {
     }
 }
 
-// Whether a scheme may be right anywhere. Where it isn't, another sharing doesn't mend it.
-bool BestScheme::mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best) {
+// Whether a scheme may be right anywhere. Where it isn't, another sharing doesn't mend it. All solids of a file were
+// solved alike: one that is far off in most cells isn't right in a thin solid, which tells little of schemes. Solids
+// that make heat don't count for that: they are off until it is known how much.
+bool BestScheme::mayHelp(const std::vector<Gain>& gains, const std::vector<double>& best) const {
     constexpr double most = 0.3, times = 10; // that a right one may still come down by
+    const std::vector<double> unevenness = findUnevenness(gains);
+    std::vector<float> made;       // which takes long to find
+    size_t hopeful = 0, wrong = 0; // cells
     for (size_t m = 0; m < best.size(); ++m)
         if (best[m] > exact && unevenness[m] < std::min(most, times * best[m]))
-            return true;
-    return false;
+            hopeful += sizes_[m];
+        else if (unevenness[m] > times * std::max(best[m], exact)) {
+            if (made.empty())
+                made = MadeHeat(sides_).findEven(gains);
+            wrong += made[m] == 0 ? sizes_[m] : 0;
+        }
+    return hopeful > wrong;
 }
 
 // How large the changes in each domain are beside the slopes.

@@ -51,9 +51,9 @@ class BestScheme {
     std::vector<double> settle(HeatInCells& inside, Sharing& sharing, const std::vector<double>& best,
                                double exactness = 1e-6) const;
     std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
-    std::vector<double> renew(Sharing& sharing, const HeatInCells& inside) const;
+    std::vector<Gain> renew(Sharing& sharing, const HeatInCells& inside) const;
     void weigh(Sharing& sharing) const;
-    static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
+    bool mayHelp(const std::vector<Gain>& gains, const std::vector<double>& best) const;
 
     std::vector<double> findUnevenness(const std::vector<Gain>& gains) const;
     void findLeftOver(const HeatInCells& inside, const std::vector<Gain>& gains, Trial& trial) const;
@@ -61,6 +61,7 @@ class BestScheme {
     const BalancedSlopes& balances_;
     const SideCells& sides_;
     CoupledSettling settling_;
+    std::vector<size_t> sizes_; // of the domains, in cells
 };
 
 } // namespace yol

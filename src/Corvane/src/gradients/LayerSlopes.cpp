@@ -128,6 +128,7 @@ LayerSlopes::LayerSlopes(const Geometry& mesh) : mesh_(mesh) {
     });
     forElements(markNodes);
     around_ = ElementsAround(mesh, isWanted);
+    centres_ = KeptCentres(mesh, isWanted);
 }
 
 bool LayerSlopes::counts(const Shape& element) const {
@@ -148,7 +149,7 @@ std::optional<Quadratic> LayerSlopes::fit(const Shape& element,
     for (const uint32_t number : around) {
         const Shape other = around_[number];
         if (const float there = valueOf(other); other != element && isDefined(there))
-            fit.add(wayToCentre(other, vertices, origin) - centre, double(there) - value);
+            fit.add(centres_.wayTo(number, origin) - centre, double(there) - value);
     }
     Quadratic field;
     return fit.solve(field) ? std::optional(field) : std::nullopt;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/QuadraticFit.h"
 #include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/KeptCentres.h"
 
 #include <functional>
 #include <optional>
@@ -33,6 +34,7 @@ class LayerSlopes {
     const Geometry& mesh_;
     std::vector<float> shares_; // by node
     ElementsAround around_;
+    KeptCentres centres_;
 };
 
 } // namespace yol

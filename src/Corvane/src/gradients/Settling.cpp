@@ -32,13 +32,27 @@ double length(const ScratchList<double>& all) {
     return std::sqrt(std::accumulate(squares.begin(), squares.end(), 0.));
 }
 
-void addTo(ScratchList<double>& sum, const auto& more, double part, size_t begin, size_t end) {
+struct Part {
+    const ScratchList<float>& list;
+    double factor;
+};
+
+// Several at once: what they are taken from is then read and written once for all of them.
+void takeAway(ScratchList<double>& all, const std::array<Part, 4>& parts, size_t begin, size_t end) {
+    const auto& [a, b, c, d] = parts;
+    const float *const listA = a.list.data(), *const listB = b.list.data(), *const listC = c.list.data(),
+                       *const listD = d.list.data();
+    const double ofA = a.factor, ofB = b.factor, ofC = c.factor, ofD = d.factor;
+    const auto takeAt = [&](size_t i) {
+        all[i] =
+            all[i] - double(listA[i]) * ofA - double(listB[i]) * ofB - double(listC[i]) * ofC - double(listD[i]) * ofD;
+    };
     size_t i = begin;
     for (; i + lanes <= end; i += lanes)
         for (size_t k = 0; k < lanes; ++k)
-            sum[i + k] += double(more[i + k]) * part;
+            takeAt(i + k);
     for (; i < end; ++i)
-        sum[i] += double(more[i]) * part;
+        takeAt(i);
 }
 
 void scale(const ScratchList<double>& all, double factor, ScratchList<float>& scaled) {
@@ -78,9 +92,15 @@ void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
     for (size_t i = 0; i < ofBlocks.size(); ++i)
         parts[i % count] += ofBlocks[i];
     parallelFor(size, grain, [&](size_t begin, size_t end) {
-        for (size_t k = 0; k < count; ++k) {
-            addTo(trial.slopes, known_[first + k].slopes, -parts[k], begin, end);
-            addTo(trial.changes, known_[first + k].changes, -parts[k], begin, end);
+        for (size_t k = 0; k < count; k += 4) {
+            const auto takeFrom = [&](ScratchList<double>& all, ScratchList<float> Trial<float>::*list) {
+                const auto partOf = [&](size_t i) { // nothing of the last one where there are no more
+                    return Part{known_[first + std::min(i, count - 1)].*list, i < count ? parts[i] : 0};
+                };
+                takeAway(all, {partOf(k), partOf(k + 1), partOf(k + 2), partOf(k + 3)}, begin, end);
+            };
+            takeFrom(trial.slopes, &Trial<float>::slopes);
+            takeFrom(trial.changes, &Trial<float>::changes);
         }
     });
 }
