@@ -2490,8 +2490,12 @@ struct DividedMetal {
     std::function<double(double y)> findTemperature;
     bool isInHalves = false; // each of which has parts of its own, below and above its middle
     bool hasConductivity = true;
+    bool flows = false; // along X, as fast as it would be warm
+    bool isWhole = false;
 
     int findPart(int x, int y, int z) const {
+        if (isWhole)
+            return 0;
         const int part = std::clamp((x + y / 2 + z) / 6, 0, parts - 1);
         return isInHalves && 2 * y >= high ? parts + part : part;
     }
@@ -2527,6 +2531,10 @@ struct DividedMetal {
                         addCells(x, y, z);
         const size_t count = temperatures.size();
         Node values = solution("Values", {location("CellCenter"), array("Temperature", temperatures)});
+        if (flows)
+            values = solution("Values", {location("CellCenter"), array("Density", Reals(count, 1)),
+                                         array("VelocityX", temperatures), array("VelocityY", Reals(count)),
+                                         array("VelocityZ", Reals(count))});
         if (hasConductivity)
             values.children.push_back(array("ThermalConductivity", Reals(count, 1)));
         Node made =
@@ -2539,7 +2547,7 @@ struct DividedMetal {
     }
     Nodes makeZones(const Cut& cut) const {
         Nodes zones;
-        for (int part = 0; part < (isInHalves ? 2 * parts : parts); ++part)
+        for (int part = 0; part < (isWhole ? 1 : isInHalves ? 2 * parts : parts); ++part)
             zones.push_back(makeZone(part, cut));
         return zones;
     }
@@ -2559,6 +2567,28 @@ TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
                         1, 0.02);
             EXPECT_EQ(allWarnings(), "");
         }
+}
+
+TEST_F(HeatBalances, AreNoOthersInAFlowWhereASolverHasDividedIt) {
+    for (const DividedMetal::Cut& cut : DividedMetal::cuts) {
+        std::vector<double> ofWhole;
+        for (const bool isWhole : {true, false}) {
+            SCOPED_TRACE(cut.name);
+            const DividedMetal flow{.findTemperature = [](double y) { return y * (2 * DividedMetal::high - y); },
+                                    .hasConductivity = false,
+                                    .flows = true,
+                                    .isWhole = isWhole};
+            open({base("Base", 3, flow.makeZones(cut))});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+            std::vector<double> found;
+            for (const char* function : {"areaAve", "minVal", "maxVal"})
+                found.push_back(calculate(function, "Cold", "Slope Y"));
+            if (isWhole)
+                ofWhole = found;
+            for (size_t i = 0; i < found.size(); ++i)
+                EXPECT_NEAR(found[i] / ofWhole[i], 1, 1e-4) << i;
+        }
+    }
 }
 
 // Where a lid rubs or grease lies below it, each side keeps its own slope, however both are divided.
