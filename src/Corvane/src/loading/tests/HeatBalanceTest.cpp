@@ -2490,12 +2490,12 @@ struct DividedMetal {
     std::function<double(double y)> findTemperature;
     bool isInHalves = false; // each of which has parts of its own, below and above its middle
     bool hasConductivity = true;
-    bool flows = false; // along X, as fast as it would be warm
+    std::function<double(double y, double z)> findSpeed{}; // of a flow along X, between walls where y and z are 0
     bool isWhole = false;
 
     int findPart(int x, int y, int z) const {
-        if (isWhole)
-            return 0;
+        if (isWhole || findSpeed)
+            return isWhole ? 0 : ((x + z) / 2 + y) % 2;
         const int part = std::clamp((x + y / 2 + z) / 6, 0, parts - 1);
         return isInHalves && 2 * y >= high ? parts + part : part;
     }
@@ -2509,19 +2509,22 @@ struct DividedMetal {
             const auto [node, isNew] = nodes.try_emplace(place, int(nodes.size()) + 1);
             for (size_t c = 0; c < 3 && isNew; ++c)
                 xyz[c].push_back(place[c]);
-            if (isNew && place[1] == 0)
+            if (isNew && (place[1] == 0 || (findSpeed && place[2] == 0)))
                 lowest.push_back(node->second);
             return node->second;
         };
         const auto addCells = [&](int x, int y, int z) {
             static constexpr std::array<std::array<int, 2>, 4> around = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}};
-            double depth = 0; // of a cell's middle
+            double depth = 0, across = 0; // of a cell's middle
             for (size_t i = 0; i < cut.cells.size(); ++i) {
                 const auto& [right, up] = around[cut.cells[i] % 4];
                 cells.push_back(numberOf({x + right, y + up, z + int(cut.cells[i] / 4)}));
                 depth += double(y + up) / cut.corners;
-                if (int(i + 1) % cut.corners == 0)
-                    temperatures.push_back(findTemperature(std::exchange(depth, 0)));
+                across += (z + double(cut.cells[i] / 4)) / cut.corners;
+                if (int(i + 1) % cut.corners == 0) {
+                    temperatures.push_back(findSpeed ? findSpeed(depth, across) : findTemperature(depth));
+                    depth = across = 0;
+                }
             }
         };
         for (int x = 0; x < length; ++x)
@@ -2531,7 +2534,7 @@ struct DividedMetal {
                         addCells(x, y, z);
         const size_t count = temperatures.size();
         Node values = solution("Values", {location("CellCenter"), array("Temperature", temperatures)});
-        if (flows)
+        if (findSpeed)
             values = solution("Values", {location("CellCenter"), array("Density", Reals(count, 1)),
                                          array("VelocityX", temperatures), array("VelocityY", Reals(count)),
                                          array("VelocityZ", Reals(count))});
@@ -2547,7 +2550,7 @@ struct DividedMetal {
     }
     Nodes makeZones(const Cut& cut) const {
         Nodes zones;
-        for (int part = 0; part < (isWhole ? 1 : isInHalves ? 2 * parts : parts); ++part)
+        for (int part = 0; part < (isWhole ? 1 : findSpeed ? 2 : isInHalves ? 2 * parts : parts); ++part)
             zones.push_back(makeZone(part, cut));
         return zones;
     }
@@ -2570,19 +2573,17 @@ TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
 }
 
 TEST_F(HeatBalances, AreNoOthersInAFlowWhereASolverHasDividedIt) {
+    const auto findSpeed = [](double y, double z) { return y * (16 - y) * z * (8 - z); };
     for (const DividedMetal::Cut& cut : DividedMetal::cuts) {
+        SCOPED_TRACE(cut.name);
         std::vector<double> ofWhole;
         for (const bool isWhole : {true, false}) {
-            SCOPED_TRACE(cut.name);
-            const DividedMetal flow{.findTemperature = [](double y) { return y * (2 * DividedMetal::high - y); },
-                                    .hasConductivity = false,
-                                    .flows = true,
-                                    .isWhole = isWhole};
+            const DividedMetal flow{
+                .findTemperature = {}, .hasConductivity = false, .findSpeed = findSpeed, .isWhole = isWhole};
             open({base("Base", 3, flow.makeZones(cut))});
             run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
-            std::vector<double> found;
-            for (const char* function : {"areaAve", "minVal", "maxVal"})
-                found.push_back(calculate(function, "Cold", "Slope Y"));
+            const std::vector found{calculate("areaInt_y", "Cold", "Slope Y"),
+                                    calculate("areaInt_z", "Cold", "Slope Z"), calculate("maxVal", "Cold", "Slope Y")};
             if (isWhole)
                 ofWhole = found;
             for (size_t i = 0; i < found.size(); ++i)
