@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/CarriedByMost.h"
 
-#include "Corvane/src/gradients/findQuantile.h"
+#include "Corvane/src/gradients/findMiddle.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <cmath>
@@ -13,7 +13,7 @@ static CarriedByMost findRatio(const std::vector<CarriedByMost::Cell>& cells, si
     ratios.reserve(cells.size());
     for (const CarriedByMost::Cell& cell : cells)
         ratios.emplace_back(cell.gain / cell.carried[scheme], std::abs(cell.gain));
-    const double middle = findQuantile(0.5, std::move(ratios));
+    const double middle = findMiddle(std::move(ratios));
     double left = 0;
     for (const CarriedByMost::Cell& cell : cells)
         left += std::abs(cell.gain - middle * cell.carried[scheme]);

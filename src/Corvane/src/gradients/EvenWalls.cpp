@@ -1,6 +1,6 @@
 #include "Corvane/src/gradients/EvenWalls.h"
 
-#include "Corvane/src/gradients/findQuantile.h"
+#include "Corvane/src/gradients/findMiddle.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,37 +8,18 @@
 namespace yol {
 
 void evenOut(std::span<BesideWall> wall) {
-    constexpr double half = 0.5, most = 0.75;                        // of the wall
-    constexpr double alike = 0.25, nearlyAlike = 1, correctable = 5; // beside what is unsure
-    const auto findAt = [&](double part, auto find) {
-        std::vector<std::pair<double, double>> all; // and areas
-        all.reserve(wall.size());
-        for (const BesideWall& face : wall)
-            all.emplace_back(find(face), face.area);
-        return findQuantile(part, std::move(all));
-    };
-    const double value = findAt(half, [](const auto& face) { return face.value + face.outwards * face.toWall; });
-    const double flow = findAt(half, [](const auto& face) { return face.outwards * face.conductivity; });
-    const auto ofValue = [&](const BesideWall& face) { return (value - face.value) / face.toWall; };
-    const auto ofFlow = [&](const BesideWall& face) { return flow / face.conductivity; };
-    const auto findApart = [&](auto findEven) {
-        const auto findOne = [&](const BesideWall& face) {
-            const double apart = std::abs(findEven(face) - face.outwards);
-            return apart > 0 ? apart / face.unsure : 0;
-        };
-        return findAt(most, findOne) < nearlyAlike ? findAt(half, findOne) : nearlyAlike;
-    };
-    const auto correct = [&](auto findEven) {
-        for (BesideWall& face : wall) {
-            const double limit = correctable * face.unsure;
-            face.outwards += std::clamp(findEven(face) - face.outwards, -limit, limit);
-        }
-    };
-    const double byValue = findApart(ofValue), byFlow = findApart(ofFlow);
-    if (byValue < alike && byValue <= byFlow)
-        correct(ofValue);
-    else if (byFlow < alike)
-        correct(ofFlow);
+    constexpr double surely = 2;                   // beside what is unsure
+    std::vector<std::pair<double, double>> values; // and areas
+    values.reserve(wall.size());
+    for (const BesideWall& face : wall)
+        values.emplace_back(face.value + face.outwards * face.toWall, face.area);
+    const double value = findMiddle(std::move(values));
+    const auto findEven = [&](const BesideWall& face) { return (value - face.value) / face.toWall; };
+    if (std::ranges::all_of(wall, [&](const BesideWall& face) {
+            return std::abs(findEven(face) - face.outwards) <= surely * face.unsure;
+        }))
+        for (BesideWall& face : wall)
+            face.outwards = findEven(face);
 }
 
 } // namespace yol

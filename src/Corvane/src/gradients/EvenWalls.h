@@ -10,13 +10,12 @@ struct BesideWall {
     double unsure = 0;   // the part of it that the cells inside leave open
     double value;        // that the wall would have if nothing passed it
     double toWall;       // the way there
-    double conductivity, area;
+    double area;
 };
 
-// Solvers keep most walls at one temperature, or let as much heat through everywhere, such as none. Where most of a
-// wall tells one of these, the whole of it corrects what single cells tell inexactly: those in which the flow turns, or
-// has just met the wall. They may be off by some times what the cells inside leave open, so that a part which is kept
-// at another temperature stays as it is. `wall`: all faces of one.
+// Solvers keep most walls at one temperature. Where all cells along a wall agree on it, that corrects what single ones
+// tell inexactly: those in which the flow turns, or has just met the wall. A single one that stands out, as at a
+// heater, leaves all as they are. `wall`: all faces of one.
 void evenOut(std::span<BesideWall> wall);
 
 } // namespace yol

@@ -42,15 +42,16 @@ class FlowBalances {
                 ConductivityOfDomain(*sides_.domains[m].mesh).isKnown())
                 addFriction(m);
         findRates(task);
-        const std::vector<Row> rows = findRowsUnderEddies(flow_, entering_);
+        rows_ = findRowsUnderEddies(flow_, entering_);
         for (uint32_t m = 0; m < sides_.domains.size(); ++m)
             if (sides_.domains[m].mesh && !told_.contains(flows_[m]))
-                told_.emplace(flows_[m], findTold(flows_[m], rows));
+                told_.emplace(flows_[m], findTold(flows_[m]));
     }
 
     struct OnSides {                  // of one mesh, by outer face
         std::vector<double> outwards; // slopes; unknown where the cells don't agree
         std::vector<GuessedHeat> guessed;
+        WallsAtGiven atGiven{};
     };
     // `expected`: the slopes on the outer faces of each mesh.
     std::vector<OnSides> findSlopes(const std::vector<TripletYOLVector>& expected) const {
@@ -70,7 +71,7 @@ class FlowBalances {
         for (const BalancedFace& face : balanced)
             take(face, found[sides_.cells[face.open->cell].mesh]);
         if (variable_ == "Temperature")
-            takeGivenTemperatures(found);
+            takeGivenTemperatures(expected, found);
         return found;
     }
 
@@ -107,16 +108,15 @@ class FlowBalances {
 
     uint32_t flowIn(size_t cell) const { return flows_[sides_.cells[cell].mesh]; }
 
-    Told findTold(uint32_t flow, const std::vector<Row>& rows) const {
+    Told findTold(uint32_t flow) const {
         constexpr double notable = 0.02, rounding = 0.001; // parts of what spreads; a reaction comes to more
         const FlowSources fitted = findSources(flow);
         const std::optional<Carried> byMost = findCarriedByMost(flow);
         // Eddies carry far more through the cells inside than the flow takes along there. Where that tells nearly all,
         // there are none, though the layers at a round wall may look so.
         const bool isLaminar = byMost && byMost->sources.left < nearlyAlike;
-        Told told = isLaminar
-                        ? Told()
-                        : findUnderEddies(flow, rows, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+        Told told =
+            isLaminar ? Told() : findUnderEddies(flow, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
         std::optional<Carried>& carried = told.carried;
         const double staying = told.underEddies.empty() ? findPartThatStays(flow) : 1;
         if (told.underEddies.empty() && !(staying < notable))
@@ -346,14 +346,19 @@ class FlowBalances {
                                              outwards / area});
                     });
     }
+    using Wall = std::pair<uint32_t, std::string_view>; // by flow and boundary
+    // None in joints.
+    std::optional<Wall> findWall(const SideCells::Open& open) const {
+        const uint32_t mesh = sides_.cells[open.cell].mesh;
+        const auto found = faceSets_[mesh].boundaries.find(open.faceSet);
+        return found != faceSets_[mesh].boundaries.end() ? std::optional(Wall(flows_[mesh], found->second))
+                                                         : std::nullopt;
+    }
     void evenOutWalls(std::vector<BalancedFace>& faces) const {
-        std::map<std::pair<uint32_t, std::string_view>, std::vector<BalancedFace*>> walls; // by flow and boundary
-        for (BalancedFace& face : faces) {
-            const uint32_t mesh = sides_.cells[face.open->cell].mesh;
-            const std::map<int, std::string>& boundaries = faceSets_[mesh].boundaries;
-            if (const auto found = boundaries.find(face.open->faceSet); found != boundaries.end())
-                walls[{flows_[mesh], found->second}].push_back(&face);
-        }
+        std::map<Wall, std::vector<BalancedFace*>> walls;
+        for (BalancedFace& face : faces)
+            if (const std::optional<Wall> wall = findWall(*face.open))
+                walls[*wall].push_back(&face);
         std::vector<BesideWall> beside;
         for (const auto& [wall, ofWall] : walls) {
             beside.clear();
@@ -373,22 +378,67 @@ class FlowBalances {
         const float along = flow_.spreading.slopes[open.cell].dot(open.toMiddle - normal * toWall);
         return {.value = double(flow_.spreading.values[open.cell] + along),
                 .toWall = double(toWall),
-                .conductivity = double(flow_.spreading.conductivities[open.cell]),
                 .area = double(open.area.length())};
     }
-    // So much flows there in what the solver has balanced.
-    void takeGivenTemperatures(std::vector<OnSides>& found) const {
+
+    struct GivenFace { // of a wall of which the file tells a temperature
+        const SideCells::Open* open;
+        double outwards; // the slope from its cell to that
+    };
+    // Solvers differ in how they find what flows into tetrahedra.
+    std::map<Wall, std::vector<GivenFace>> findGivenFaces() const {
+        std::map<Wall, std::vector<GivenFace>> walls;
         for (const SideCells::Open& open : sides_.opens) {
-            const uint32_t mesh = sides_.cells[open.cell].mesh;
-            const auto given = faceSets_[mesh].temperatures.find(open.faceSet);
-            if (given == faceSets_[mesh].temperatures.end() || !sides_.isKnown(open.cell))
+            const SideCells::Cell& cell = sides_.cells[open.cell];
+            const std::map<int, double>& temperatures = faceSets_[cell.mesh].temperatures;
+            const auto given = temperatures.find(open.faceSet);
+            if (given == temperatures.end() || !sides_.isKnown(open.cell) || cell.isTetrahedron)
                 continue;
             const BesideWall beside = findBeside(open);
-            const double outwards = (given->second - beside.value) / beside.toWall;
-            found[mesh].outwards[open.face] = outwards;
-            found[mesh].guessed[open.face] = {.heat = float(outwards * beside.area * beside.conductivity),
-                                              .passing = found[mesh].guessed[open.face].passing};
+            walls[*findWall(open)].push_back({&open, (given->second - beside.value) / beside.toWall});
         }
+        return walls;
+    }
+    double findConductance(const SideCells::Open& open) const {
+        return double(open.area.length() * flow_.spreading.conductivities[open.cell]);
+    }
+    // Solvers also leave there what a run began with, or what lies behind a wall that they have heated otherwise. Then
+    // its cells tell another heat. Where they don't tell it surely, as under eddies or when a wall has just become hot,
+    // the layer may go on as it gets steeper from one cell to the next.
+    bool isKeptAtGiven(const std::vector<GivenFace>& wall, const std::vector<TripletYOLVector>& expected,
+                       const std::vector<OnSides>& found) const {
+        constexpr double roughly = 1.5;
+        double given = 0, first = 0, next = 0; // the latter: as the cells tell it, the nearest ones and those inside
+        for (const auto& [open, slope] : wall) {
+            const uint32_t mesh = sides_.cells[open->cell].mesh;
+            const Told& told = told_.at(flows_[mesh]);
+            const Row& row = rows_[size_t(open - sides_.opens.data())];
+            const double conductance = findConductance(*open), balanced = found[mesh].outwards[open->face];
+            double nearest = double(expected[mesh][open->face].dot(open->area) / open->area.length()), inside = nearest;
+            if (told.carried && told.carried->sources.areTold() && told.underEddies.empty() && !std::isnan(balanced))
+                nearest = inside = balanced;
+            else if (row.area > 0) {
+                nearest = -row.steps[0].slope;
+                inside = -row.steps[1].slope;
+            }
+            given += conductance * slope;
+            first += conductance * nearest;
+            next += conductance * inside;
+        }
+        return given * first > 0 && std::abs(first) < roughly * std::abs(given) &&
+               std::abs(given * next) < roughly * first * first;
+    }
+    // So much flows there in what the solver has balanced.
+    void takeGivenTemperatures(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
+        for (const auto& [wall, faces] : findGivenFaces())
+            if (isKeptAtGiven(faces, expected, found))
+                for (const auto& [open, slope] : faces) {
+                    OnSides& sides = found[sides_.cells[open->cell].mesh];
+                    GuessedHeat& heat = sides.guessed[open->face];
+                    heat = {.heat = float(slope * findConductance(*open)), .passing = heat.passing};
+                    sides.outwards[open->face] = slope;
+                    sides.atGiven.insert(open->faceSet);
+                }
     }
     void take(const BalancedFace& face, OnSides& sides) const {
         const SideCells::Open& open = *face.open;
@@ -433,9 +483,9 @@ class FlowBalances {
     }
 
     // None where what the flow takes along tells more of how the slopes change inside. `left`: what remains of that.
-    Told findUnderEddies(uint32_t flow, const std::vector<Row>& rows, const std::optional<double>& left) const {
+    Told findUnderEddies(uint32_t flow, const std::optional<double>& left) const {
         std::vector<Row> ofFlow;
-        std::ranges::copy_if(rows, std::back_inserter(ofFlow), [&](const Row& row) {
+        std::ranges::copy_if(rows_, std::back_inserter(ofFlow), [&](const Row& row) {
             return row.area > 0 && flowIn(sides_.opens[row.face].cell) == flow;
         });
         const LayersUnderEddies layers(ofFlow);
@@ -452,7 +502,8 @@ class FlowBalances {
         std::vector<float>& parts = domain.getKept<CarriedByEddies>()[variable_];
         parts.assign(outer.size(), 0);
         OnSides found{std::vector<double>(outer.size(), unknown), std::vector<GuessedHeat>(outer.size())};
-        auto& [outwards, guessed] = found;
+        std::vector<double>& outwards = found.outwards;
+        std::vector<GuessedHeat>& guessed = found.guessed;
         const auto isOfMesh = [&](uint32_t open) { return sides_.cells[sides_.opens[open].cell].mesh == mesh; };
         for (const auto& [open, slope, carried, others, untold] : told.underEddies) {
             if (!isOfMesh(open))
@@ -487,6 +538,7 @@ class FlowBalances {
     const std::vector<uint32_t>& flows_;       // the same
     std::vector<float> moreByOther_;           // how much faster the values change by the other rate
     std::vector<CellFlows::Gain> gains_;       // what spreads into the cells
+    std::vector<Row> rows_;                    // by open face
     std::map<uint32_t, Told> told_;            // by flow
 };
 
@@ -537,6 +589,8 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
         if (!domains[i].mesh)
             continue;
         task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(onSides[i].guessed);
+        if (task.variable == "Temperature")
+            task.meshes[i]->getKept<WallsAtGiven>() = std::move(onSides[i].atGiven);
         const OuterFaces& outer = OuterFaces::of(*task.meshes[i]);
         std::vector<OuterFaces::Slope> slopes;
         for (size_t face = 0; face < outer.size(); ++face)

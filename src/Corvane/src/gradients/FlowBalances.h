@@ -3,6 +3,8 @@
 #include "Corvane/src/gradients/CellFlows.h"
 #include "Corvane/src/gradients/GradientsOfHeat.h"
 
+#include <set>
+
 namespace yol {
 
 // The slopes across walls of what a flow carries along, such as its temperature or a species. What it brings to a cell
@@ -18,5 +20,8 @@ void balanceFlowsAtNodes(const GradientTask& task, Gradients& gradients);
 // By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it: what spreads from
 // the next cells into the one behind.
 struct SpreadInFlow : std::map<std::string, std::vector<CellFlows::Gain>> {};
+// The face sets of walls whose heat follows from the temperature at which the solver was told to keep them. Their mesh
+// keeps it, too.
+struct WallsAtGiven : std::set<int> {};
 
 } // namespace yol

@@ -1,8 +1,12 @@
 #include "Corvane/src/sides/CellsBehindFaces.h"
 
+#include "yol/Geometry/Edge.h"
 #include "yol/Geometry/FacePolygon.h"
 
+#include <algorithm>
 #include <limits>
+#include <map>
+#include <optional>
 
 namespace yol {
 
@@ -17,6 +21,43 @@ static TripletD findMeanArea(const EndOfRow& side, const TripletYOLVector& verti
     return opposite < 0 ? area : (area - findArea({side.element, side.number, opposite}, vertices)) * 0.5;
 }
 
+static std::vector<Edge> findEdges(const Shape& element, int side) {
+    const auto face = element.getFace(side);
+    std::vector<Edge> edges;
+    for (size_t i = 0; i < face.size(); ++i)
+        edges.emplace_back(element.getVertex(face[i]), element.getVertex(face[(i + 1) % face.size()]));
+    return edges;
+}
+
+static bool goesOnBeside(const EndOfRow& face, const Edge& edge, const ElementsAround& around,
+                         const TripletYOLVector& vertices) {
+    constexpr double alike = 0.7; // 45 degrees
+    const TripletD area = findArea(face, vertices);
+    for (const uint32_t number : around.at(edge.firstVertex()))
+        for (int side = 0; side < around[number].getNumFaces(); ++side) {
+            const EndOfRow next{around[number], number, side};
+            if ((number == face.number && side == face.side) ||
+                std::ranges::count(findEdges(next.element, side), edge) == 0)
+                continue;
+            const TripletD beside = findArea(next, vertices);
+            if (beside.dot(area) > alike * beside.length() * area.length() && !findBeyond(next, around).element)
+                return true;
+        }
+    return false;
+}
+
+static bool lieInOneWall(const std::vector<CellsBehindFaces::Face>& faces, const ElementsAround& around,
+                         const TripletYOLVector& vertices) {
+    std::map<Edge, std::optional<EndOfRow>> rim; // none where two of the faces have the edge
+    for (const auto& [number, side] : faces)
+        for (const Edge& edge : findEdges(around[number], side))
+            if (const auto [known, isNew] = rim.emplace(edge, EndOfRow{around[number], number, side}); !isNew)
+                known->second.reset();
+    return std::ranges::any_of(rim, [&](const auto& entry) {
+        return entry.second && goesOnBeside(*entry.second, entry.first, around, vertices);
+    });
+}
+
 CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth,
                                    const IsClosed& isClosed) {
     const NumberedElements elements(mesh);
@@ -25,6 +66,7 @@ CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>
         for (const Shape element = elements[number]; const LocalNode node : element.getFace(side))
             areOnFaces[size_t(element.getVertex(node))] = 1;
     const ElementsAround around(mesh, addNeighbours(mesh, areOnFaces, depth));
+    lieInWall_ = lieInOneWall(faces, around, mesh.getVertices());
     for (const auto& [number, ownSide] : faces) {
         const std::vector<EndOfRow> row = collectRow({elements[number], number, ownSide}, depth, around);
         rows_.push_back({elements_.size(), opens_.size(), walls_.size()});

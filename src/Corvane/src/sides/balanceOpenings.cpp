@@ -116,8 +116,11 @@ struct PassedFaces {
     }
     // As so many cells behind each face tell: the volume, or the mass if there is a density.
     FlowsBehind findBehind(size_t depth, const Variable* density = nullptr) const;
+    // An outlet at the end of a duct has walls beside it, but one in the wall of a vessel may draw from all sides.
+    bool lieInWall() const { return getCells(1)->cells.lieInWall(); }
 
   private:
+    std::shared_ptr<const CellsBehindOpening> getCells(size_t depth) const;
     void subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
                               FlowsBehind& flows) const;
 };
@@ -149,12 +152,15 @@ static std::vector<double> listDensities(const Variable* density, VarType type, 
     return densities;
 }
 
+std::shared_ptr<const CellsBehindOpening> PassedFaces::getCells(size_t depth) const {
+    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
+    return mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
+        {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+}
+
 FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
     constexpr double mostElsewhere = 0.01;
-    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
-    const std::shared_ptr<const CellsBehindOpening> behind =
-        mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
-            {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+    const std::shared_ptr<const CellsBehindOpening> behind = getCells(depth);
     const std::vector<float> velocities = behind->list(velocity, type),
                              densities = density ? behind->list(*density, type) : std::vector<float>();
     std::vector<TripletD> flows;
@@ -205,7 +211,6 @@ static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind
     return std::abs(more) > much * std::abs(change);
 }
 
-// An outlet at the end of a duct has walls beside it, but one in the wall of a vessel draws from all sides.
 static bool drawsFromBeside(const FlowsBehind& behind) {
     constexpr double considerable = 0.01;
     double fromBeside = 0, all = 0;
@@ -281,7 +286,7 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
     double outwards = 0; // all of them
     for (const double flow : flows)
         outwards += std::isnan(flow) ? 0 : flow;
-    if (outwards == 0 || hasPhases(opening.results))
+    if (outwards == 0 || hasPhases(opening.results) || (outwards > 0 && !opening.lieInWall()))
         return {};
     if (const Variable* density = findChangingDensity(domain, opening.results))
         return outwards > 0 ? findMissingOutflowOfGas(opening, *density, boundary, behind, values)

@@ -1,9 +1,9 @@
 #include "Corvane/src/variables/HiddenLayers.h"
 
 #include "Corvane/src/gradients/Eddies.h"
+#include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/LayersUnderEddies.h"
-#include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/gradients/ValuesOverTime.h"
 #include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/ElementRows.h"
@@ -224,18 +224,20 @@ Heat findHeat(const Geometry& boundary, const DomainGeometry& mesh, const Variab
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
     Sums sums;
+    bool isLed = std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
+        return faces.starts_with(boundary.getName() + ":");
+    });
+    const WallsAtGiven& atGiven = mesh.getKept<WallsAtGiven>();
     for (const auto& [domain, faceSets] : info->second.faceSets)
-        if (domain == mesh.getName())
+        if (domain == mesh.getName()) {
+            isLed |= std::ranges::any_of(faceSets, [&](int faceSet) { return atGiven.contains(faceSet); });
             forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
                 const OuterFaces::Face place{elements.numberOf(face.element), face.side};
                 if (const size_t number = outer.find(place); number < outer.size())
                     sums.add(double(face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length()),
                              layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
             });
-    const bool isLed = readTemperatureOfWall(boundary.getName(), results) ||
-                       std::ranges::any_of(temperature.getFaceSetNames(), [&](const std::string& faces) {
-                           return faces.starts_with(boundary.getName() + ":");
-                       });
+        }
     return sums.judge(temperature.getMax() - temperature.getMin(), isLed);
 }
 

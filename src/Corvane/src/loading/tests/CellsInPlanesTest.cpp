@@ -309,6 +309,34 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnOutletThatDrawsFromAllSides) {
             }
 }
 
+// What leaves a vessel that empties through its whole end comes from its inside, not from beside. The halves of a cell
+// pass each other some of it.
+TEST_F(CellsInPlanes, HaveTheFlowOfTheEndOfADuctThatEmpties) {
+    constexpr int length = 6, height = 2, depth = 2;
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {length, height, depth},
+                            .pressure = [](double x, double, double) { return x; },
+                            .isUnstructured = true}
+                      .makeZones();
+    cutIntoPrisms(zones[0], prismsAlongZ);
+    for (Node& part : zones[0].children) {
+        if (part.label == "ZoneBC_t")
+            for (Node& condition : part.children)
+                condition.data = condition.name == "High X" ? "BCOutflow" : "BCWall";
+        if (part.label != "FlowSolution_t")
+            continue;
+        part.children.back().name = "VelocityX";
+        Reals& speeds = std::get<Reals>(part.children.back().data);
+        for (size_t i = 0; i < speeds.size(); ++i)
+            speeds[i] += (i % 2 == 0 ? 1 : -1) / 6.;
+        const size_t cells = speeds.size();
+        for (const auto& [name, value] : {std::pair("Density", 1), {"VelocityY", 0}, {"VelocityZ", 0}})
+            part.children.push_back(array(name, Reals(cells, value)));
+    }
+    open({base("Base", 3, zones)});
+    EXPECT_NEAR(evaluate("massFlow()@High X"), -length * height * depth, 0.05);
+}
+
 // A bubble, or a shock, runs through two blocks and out of the second one.
 TEST_F(CellsInPlanes, HaveNoMoreThanTheCellsBesideAFront) {
     constexpr int rows = 6;

@@ -1,11 +1,14 @@
 // What walls give to flows and take from them, as solvers have balanced it.
 
+#include "Corvane/src/gradients/EvenWalls.h"
 #include "Corvane/src/gradients/LayersUnderEddies.h"
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
+#include <vector>
 
 using namespace yol;
 
@@ -23,6 +26,14 @@ Nodes makeSides(const std::vector<SideOfZone>& all) {
         sides.back().data = type;
     }
     return sides;
+}
+
+// What the file tells of a wall.
+Node keepAt(double temperature) {
+    return {"Kept",
+            "BCDataSet_t",
+            "BCWall",
+            {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{temperature})}}}};
 }
 
 // Linear equations of cells that lie row by row: each knows those of the rows beside it.
@@ -506,7 +517,7 @@ Node RoundBar::makeBase() const {
 // is about as thin as the cells, and most so where the fluid turns. Heat spreads by 1 m^2/s.
 class BoxUnderALid {
   public:
-    enum class Lid { even, evenlyCooled, halfCold };
+    enum class Lid { even, evenlyCooled, halfCold, chip }; // the latter: insulated beside a cooled quarter
     BoxUnderALid(int cells, Lid lid) : cells_(cells) {
         Balances balances(cells * cells, cells);
         const auto join = [&](int cell, int next, double flow) { // as it is between both cells
@@ -526,8 +537,8 @@ class BoxUnderALid {
                     balances.add(cell, cell, 2);
                     balances.right[size_t(cell)] += 2;
                 }
-                if (j + 1 == cells && lid == Lid::evenlyCooled)
-                    balances.right[size_t(cell)] -= 1. / cells;
+                if (j + 1 == cells && isCooled(lid))
+                    balances.right[size_t(cell)] -= coolingOf(lid, i);
                 else if (j + 1 == cells) {
                     balances.add(cell, cell, 2);
                     balances.right[size_t(cell)] += 2 * temperatureOfLid(lid, i);
@@ -536,13 +547,13 @@ class BoxUnderALid {
         temperatures_ = balances.solve();
         for (int i = 0; i < cells; ++i)
             heats_[size_t(2 * i / cells)] +=
-                lid == Lid::evenlyCooled
-                    ? 1. / cells
-                    : 2 * (temperatures_[size_t(i + (cells - 1) * cells)] - temperatureOfLid(lid, i));
+                isCooled(lid) ? coolingOf(lid, i)
+                              : 2 * (temperatures_[size_t(i + (cells - 1) * cells)] - temperatureOfLid(lid, i));
     }
 
     const std::array<double, 2>& getHeats() const { return heats_; } // into both halves of the lid, by depth
-    Node makeBase(bool isLidTold) const {
+    // `given`: the temperature that the file has for the lid.
+    Node makeBase(const std::optional<double>& given) const {
         const int x = cells_ + 1, z = deep + 1;
         std::array<Reals, 3> xyz;
         std::array<Reals, 2> speeds;
@@ -565,11 +576,8 @@ class BoxUnderALid {
                                  {"Right", "BCWall", {x, 1, 1, x, x, z}},
                                  {"Front", "BCSymmetryPlane", {1, 1, 1, x, x, 1}},
                                  {"Back", "BCSymmetryPlane", {1, 1, z, x, x, z}}});
-        if (isLidTold)
-            sides[0].children.push_back({"Kept",
-                                         "BCDataSet_t",
-                                         "BCWall",
-                                         {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{0})}}}});
+        if (given)
+            sides[0].children.push_back(keepAt(*given));
         return makeFlow("Box", {x, x, z}, xyz, sides, temperatures, speeds);
     }
     double getDepth() const { return double(deep) / cells_; }
@@ -577,6 +585,11 @@ class BoxUnderALid {
   private:
     static constexpr int deep = 3;
 
+    static bool isCooled(Lid lid) { return lid == Lid::evenlyCooled || lid == Lid::chip; }
+    double coolingOf(Lid lid, int i) const {
+        const bool isChip = 8 * i >= 3 * cells_ && 8 * i < 5 * cells_;
+        return lid == Lid::evenlyCooled ? 1. / cells_ : isChip ? 4. / cells_ : 0;
+    }
     double temperatureOfLid(Lid lid, int i) const { return lid == Lid::halfCold && 2 * i >= cells_ ? 0.5 : 0; }
     // What flows below a node: along the lid by 500 m/s in the middle, and back above the floor.
     double flowBelow(int i, int j) const {
@@ -665,17 +678,20 @@ TEST_F(CgnsWriters, NameTheWallsOfAStirredBoxThatMayBeOffAndNotItsInsulatedOnes)
     }
 }
 
-// All cells below a lid tell together that it is kept at one temperature, or cooled evenly. Where its halves differ,
-// each has its own heat. Where the file tells the temperature, few cells will do.
+// All cells below a lid tell together that it is kept at one temperature. Where its parts differ, each has its own
+// heat. Where the file tells the temperature, few cells will do; but what a run began with may still stand there.
 TEST_F(CgnsWriters, TellTheHeatOfALidThatDragsAFluidAlong) {
     using Lid = BoxUnderALid::Lid;
-    for (const auto& [cells, lid, isTold, inexact] : {std::tuple(20, Lid::even, false, 0.02),
-                                                      {20, Lid::evenlyCooled, false, 0.02},
-                                                      {32, Lid::halfCold, false, 0.05},
-                                                      {8, Lid::even, true, 0.001}}) {
+    constexpr std::optional<double> none;
+    for (const auto& [cells, lid, given, inexact] : {std::tuple(20, Lid::even, none, 0.03),
+                                                     {20, Lid::evenlyCooled, none, 0.03},
+                                                     {32, Lid::halfCold, none, 0.05},
+                                                     {8, Lid::even, std::optional(0.), 0.001},
+                                                     {20, Lid::evenlyCooled, std::optional(1.), 0.03},
+                                                     {24, Lid::chip, std::optional(0.), 0.03}}) {
         SCOPED_TRACE(std::to_string(cells) + " cells, lid " + std::to_string(int(lid)));
         const BoxUnderALid box(cells, lid);
-        open({box.makeBase(isTold)});
+        open({box.makeBase(given)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         const double left = -evaluate("areaInt_y(Slope Y * (X < 0.5 [m]))@Lid"),
                      right = -evaluate("areaInt_y(Slope Y * (X > 0.5 [m]))@Lid");
@@ -684,4 +700,45 @@ TEST_F(CgnsWriters, TellTheHeatOfALidThatDragsAFluidAlong) {
         EXPECT_NEAR(left / all, ofLeft * box.getDepth() / all, inexact);
         EXPECT_NEAR(right / all, ofRight * box.getDepth() / all, inexact);
     }
+}
+
+// What single cells tell inexactly is corrected where all of a wall tells one temperature, here 1 K. A chip on it isn't
+// inexact, however many of the cells beside it are insulated.
+TEST(EvenWalls, AreThoseWithoutPartsThatStandOut) {
+    for (const auto& [ofChip, evened] : {std::pair(0.1, 0.), {2., 2.}}) {
+        std::vector<BesideWall> wall(12, {.outwards = 0, .unsure = 0.1, .value = 1, .toWall = 0.5, .area = 1});
+        for (size_t i = 4; i < 6; ++i) {
+            wall[i].outwards = ofChip;
+            wall[i].unsure = 0.5;
+        }
+        evenOut(wall);
+        EXPECT_DOUBLE_EQ(wall[0].outwards, 0);
+        EXPECT_DOUBLE_EQ(wall[5].outwards, evened);
+    }
+}
+
+// After its first timestep a wall that jumped to 1 K has only reached the next cells, which can't tell its heat.
+TEST_F(CgnsWriters, TellTheHeatOfAWallThatHasJustBecomeHot) {
+    constexpr int size = 8, x = size + 1;
+    constexpr double step = 0.1; // beside the time that heat takes to pass a cell of 1 m
+    // From cell to cell, and in the first one, as an implicit step has it.
+    const double part = 1 + (1 - std::sqrt(1 + 4 * step)) / (2 * step), first = 2 * step / (1 + 3 * step - step * part);
+    std::array<Reals, 3> xyz;
+    Reals temperatures;
+    for (int k = 0; k < x; ++k)
+        for (int j = 0; j < x; ++j)
+            for (int i = 0; i < x; ++i) {
+                for (size_t c = 0; const int place : {i, j, k})
+                    xyz[c++].push_back(place);
+                if (i < size && j < size && k < size)
+                    temperatures.push_back(first * std::pow(part, j));
+            }
+    Nodes sides = makeSides({{"Hot", "BCWall", Ints{1, 1, 1, x, 1, x}},
+                             {"In", "BCInflow", {1, 1, 1, 1, x, x}},
+                             {"Out", "BCOutflow", {x, 1, 1, x, x, x}}});
+    sides[0].children.push_back(keepAt(1));
+    open({makeFlow("Duct", {x, x, x}, xyz, sides, temperatures,
+                   {Reals(temperatures.size(), 1), Reals(temperatures.size())})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    EXPECT_NEAR(std::abs(evaluate("areaAve(Slope Y)@Hot")), 2 * (1 - first), 1e-3);
 }

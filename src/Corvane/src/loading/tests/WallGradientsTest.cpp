@@ -881,3 +881,25 @@ TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
                     EXPECT_NEAR(calculate(extreme, "Pipe", which), expected, 0.05 * std::abs(expected)) << which;
         }
 }
+
+// Solvers differ in how they find what flows into a tetrahedron from a wall whose temperature they were told.
+TEST_F(WallGradients, HoldInTetrahedraBesideAWallOfAGivenTemperature) {
+    constexpr double height = 0.02, cell = height * radius, longer = 2; // than high
+    Node zone = Layers{
+        .height = height,
+        .ratio = height * longer * longer,
+        .shape = "tetrahedra",
+        .isInCells = true,
+        .isFlat = true,
+        .growth = 1,
+        .speed = [](double depth) {
+            return depth;
+        }}.makeZone([](double depth, double) { return 310 + 10 * std::exp(-depth / cell / 4); });
+    Node& wall = zone.children.back().children.back();
+    wall.data = "BCWall";
+    wall.children.push_back(
+        {"Kept", "BCDataSet_t", "BCWall", {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{320})}}}});
+    open({base("Base", 3, {zone})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * cell, 2.5, 0.1);
+}
