@@ -54,14 +54,14 @@ TROVDI* OpenCases::getDI() {
     return data->isInitialized("") ? data : nullptr;
 }
 
-static std::pair<const TROVDIImp*, TROVDIImp*> replaced; // results, and those in their place
+static std::vector<std::pair<const TROVDIImp*, TROVDIImp*>> replaced; // results, and those in their place
 
 OpenCases::Replaced::Replaced(const TROVDIImp& results, TROVDIImp& others) {
-    replaced = {&results, &others};
+    replaced.emplace_back(&results, &others);
 }
 
 OpenCases::Replaced::~Replaced() {
-    replaced = {};
+    replaced.pop_back();
 }
 
 TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseName) {
@@ -70,8 +70,11 @@ TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseNa
         return nullptr;
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
-    TROVDIImp* const results = name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
-    return results && results == replaced.first ? replaced.second : results;
+    TROVDIImp* results = name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+    for (const auto& [ofFile, others] : replaced)
+        if (results == ofFile)
+            results = others;
+    return results;
 }
 
 TROVDIImp* OpenCases::getShownResults(const std::string& domain) {
