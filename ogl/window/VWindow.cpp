@@ -117,8 +117,13 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         w.viewer_.Redraw();
     };
     static const auto toggle = [](VWindow& w, unsigned parameter) {
-        if (Viewport* viewport = w.viewer_.currentViewport())
-            w.viewer_.SetViewportParameter(parameter, !viewport->GetIntParameter(parameter), true);
+        const Viewport* const viewport = w.viewer_.currentViewport();
+        if (!viewport)
+            return;
+        const bool isOn = !viewport->GetIntParameter(parameter);
+        w.viewer_.SetViewportParameter(parameter, isOn, true);
+        if (w.switched)
+            w.switched(parameter, isOn);
     };
     static const auto arrow = [](VWindow& w, float x, float y) {
         if (w.modifiers_ == shift)

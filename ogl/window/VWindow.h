@@ -76,6 +76,8 @@ class VWindow {
 
     // By key the user has chosen a layout, or to see one viewport alone. Unset: the viewer takes it by itself.
     std::function<void(int layout, bool maximized)> arranged;
+    // By key the user has switched a parameter of the current viewport: for a host that keeps it.
+    std::function<void(unsigned parameter, bool isOn)> switched;
 
     struct Rectangle {
         int x0, y0, x1, y1;

@@ -80,6 +80,7 @@ ViewportState describeView(const ViewZAQObject& view) {
     if (state.frame != "Cartesian")
         state.angularShift = view.getFloatValue("Angular Coord Shift", "radian");
     state.camera = view.getCamera();
+    state.orthographic = !view.hasParam("Projection") || view.getValue("Projection") != "Perspective";
     state.autoCentre = view.hasParam("Auto Center") && view.getBoolValue("Auto Center");
     state.clipPlane = describeClipPlane(view);
     return state;

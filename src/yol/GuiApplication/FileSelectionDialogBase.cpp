@@ -203,3 +203,9 @@ bool askToOverwrite(const QString& text) {
     return MessageHandler::ask(QUserMsg("Warning"), text, {QUserMsg("Overwrite"), QUserMsg("Cancel")},
                                QMessageBox::Warning) == 0;
 }
+
+bool mayWriteFile(const QString& file) {
+    return ConfigStoreBase::baseInstance()->getUseRemoteHost() ||
+           (FileChecker::isGoodForWriting(file) &&
+            (!QFileInfo::exists(file) || askToOverwrite(QUserMsg("File already exists...\n%1").arg(file))));
+}

@@ -58,3 +58,6 @@ class FileSelectionDialogBase : public QFileDialog, public HelpLink {
 
 // Shows the text with the buttons "Overwrite" and "Cancel".
 bool askToOverwrite(const QString& text);
+// For whoever is about to write it. False: it can't be written, of which the user has been told, or he keeps the file
+// that is there. What lies on the engine's machine can't be looked at.
+bool mayWriteFile(const QString& file);

@@ -64,15 +64,14 @@ QAction* ViewerPopupBase::addSwitch(QMenu& menu, const QString& text, const QStr
 }
 
 void ViewerPopupBase::addProjectionMenu(QMenu& menu) {
-    jeqViewer& viewer = window_.getViewer();
-    for (const bool isOrthographic : {true, false}) {
-        QAction* entry =
-            menu.addAction(QUserMsg(isOrthographic ? "Orthographic" : "Perspective"), [&viewer, isOrthographic] {
-                viewer.SetViewportParameter(viewportParameter::orthographic, isOrthographic, true);
-            });
+    const QString view = ViewUtilities::getViewPathForCurrentViewport();
+    const QString current = engine().getObjectParamValueByPath(view, "Projection");
+    for (const char* projection : {"Orthographic", "Perspective"}) {
+        QAction* entry = menu.addAction(QUserMsg(projection), [view, projection] {
+            engine().setParameters({{view, {{"Projection", projection}}}});
+        });
         entry->setCheckable(true);
-        entry->setChecked(isOrthographic ==
-                          (viewer.currentViewport()->GetIntParameter(viewportParameter::orthographic) != 0));
+        entry->setChecked(current == projection);
     }
 }
 

@@ -41,6 +41,23 @@ int numberOfCurrentViewport(const jeqViewer& viewer) {
                                 all.begin());
 }
 
+// What the engine knows of a viewport it must hear: else states forget it, and the next view there inherits it. It
+// isn't asked for anything, as it may be busy with an animation that has no end.
+void keepSwitch(const QString& view, unsigned parameter, bool isOn) {
+    const auto set = [](const QString& path, const char* name, const QString& value) {
+        engine().setParameters({{path, {{name, value}}}});
+    };
+    const QString onOrOff = QStringUtils::stringFromBool(isOn);
+    if (parameter == viewportParameter::axisVisible)
+        set(manager, "Axis Visibility", onOrOff);
+    else if (parameter == viewportParameter::rulerVisible)
+        set(manager, "Ruler Visibility", onOrOff);
+    else if (parameter == viewportParameter::autoFit)
+        set(view, "Auto Center", onOrOff);
+    else if (parameter == viewportParameter::orthographic)
+        set(view, "Projection", isOn ? "Orthographic" : "Perspective");
+}
+
 // In the viewer's order, each with a picture of its panes as icon.
 const std::pair<const char*, const char*> layoutIcons[] = {{"No Split", "layout-1"},
                                                            {"Vertical Split", "layout-2v"},
@@ -74,6 +91,9 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
         engine().setParameters({{manager,
                                  {{"Viewport Layout", std::data(layoutIcons)[layout - 1].first},
                                   {"Maximized Viewport", QString::number(alone)}}}});
+    };
+    getWindow3D().switched = [this](unsigned parameter, bool isOn) {
+        keepSwitch("/VIEW:" + MakeQString(viewNames_[numberOfCurrentViewport(getViewer()) - 1]), parameter, isOn);
     };
 
     getViewer().socket().SetReadSocket(readHandle, true);

@@ -5,6 +5,7 @@
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Queries.h"
 #include "Orvo/src/widgets/FileFormatRows.h"
+#include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NumberBox.h"
@@ -196,8 +197,8 @@ bool Animator::checkMovieSettings() {
             "The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
     if (isEndless && savesMovie)
         return refuse(translated("'Repeat forever' cannot be combined with the 'Save Movie' setting."));
-    return !savesMovie || ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) &&
-                           mayWriteFrames(getValue(kind_.movieFile)));
+    const QString movie = getValue(kind_.movieFile);
+    return !savesMovie || (mayWriteFile(movie) && mayWriteFrames(movie));
 }
 
 bool Animator::sendSettings() {

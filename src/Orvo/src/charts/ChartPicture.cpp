@@ -1,6 +1,5 @@
 #include "Orvo/src/charts/ChartPicture.h"
 
-#include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/widgets/FileFormatRows.h"
 #include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
@@ -37,9 +36,7 @@ class ChartPrintEditor : public ParamPanel, public WindowContent {
                                            QUserMsg("Error"));
             return false;
         }
-        return ConfigStore::instance()->getUseRemoteHost() ||
-               (FileChecker::isGoodForWriting(file()) &&
-                (!QFileInfo::exists(file()) || askToOverwrite(QUserMsg("File already exists...\n%1").arg(file()))));
+        return mayWriteFile(file());
     }
 
     void applyState() override {

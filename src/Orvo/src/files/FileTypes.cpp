@@ -129,7 +129,7 @@ std::vector<KnownFileType> knownFileTypes() {
     add("Import Surface Or Line Data", "Import Surface Or Line Data File", open, {csv, data, stl, all});
     add("Load Image", "Load Image", open, {filter("Image Files", "*.bmp *.jpg *.png *.ppm"), all},
         "Selected Image does not exist.\nChoose new file.");
-    add("Save Movie", "Save Movie", save, movieFilters(), "Movie File Already Exists...\n", "mpg");
+    add("Save Movie", "Save Movie", save, movieFilters(), "", "mpg"); // who plays it is asked
     help("Save MPEG Dialog");
     // clang-format on
     return types;

@@ -90,10 +90,7 @@ class PublishReportDialog : public ZAQObjectEditor {
             MessageHandler::displayMessage(QUserMsg("Please specify a filename."));
             return false;
         }
-        const QString file = writtenPath(getValue(pathName), getValue(formatName));
-        return ConfigStore::instance()->getUseRemoteHost() ||
-               (FileChecker::isGoodForWriting(file) &&
-                (!QFileInfo::exists(file) || askToOverwrite(QUserMsg("File already exists...").str() + "\n" + file)));
+        return mayWriteFile(writtenPath(getValue(pathName), getValue(formatName)));
     }
 
     // Outlines of the selection stay out of the figures.

@@ -27,11 +27,11 @@ struct FrameCounter : QObject {
 };
 
 // Plays without end, until some frames were drawn and the user stops it.
-void playAndStop(User& user, const std::function<void()>& stop) {
+void playAndStop(User& user, const std::function<void()>& stop, const QString& play = "Play the animation") {
     FrameCounter counter;
     qApp->installEventFilter(&counter);
     user.withoutWaiting([&] {
-        user.press("Play the animation");
+        user.press(play);
         user.waitUntil([&] { return counter.frames > 5 && ConfigStore::instance()->isProcessing(); }, "frames");
         stop();
     });
@@ -96,8 +96,14 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     EXPECT_EQ(shown.size(), 11u);
 
     const auto size = QFileInfo("run.mp4").size();
-    user.type("Repeat", "100");
-    playAndStop(user, [&] { user.key(Qt::Key_Escape); });
+    const QDateTime written = QFileInfo("run.mp4").lastModified();
+    user.press("Play the animation");
+    EXPECT_TRUE(user.box().contains("File already exists"));
+    user.press("Cancel");
+    EXPECT_EQ(QFileInfo("run.mp4").lastModified(), written);
+    user.type("Repeat", "100").press("Play the animation"); // once for all rounds
+    playAndStop(
+        user, [&] { user.key(Qt::Key_Escape); }, "Overwrite");
     user.waitUntil([&] { return user.box().contains("stays as it was"); }, "the notice");
     EXPECT_EQ(QFileInfo("run.mp4").size(), size);
 

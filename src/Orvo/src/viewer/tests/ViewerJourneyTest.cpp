@@ -288,10 +288,33 @@ TEST(Viewer, KeysAndUnitsReachAllViewports) {
     EXPECT_TRUE(user.sees("View 2"));
     user.send("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Length,mm\nEND\n");
     EXPECT_TRUE(areRulersFresh());
+    press('g');
+    EXPECT_EQ(user.value(manager, "Ruler Visibility"), "Off");
     press('W');
     EXPECT_FALSE(user.sees("View 2") && user.sees("View 1"));
     press('W');
     EXPECT_TRUE(user.sees("View 2") && user.sees("View 1"));
+}
+
+TEST(Viewer, StatesAndUndoKeepTheProjection) {
+    User user("duct");
+    const auto save = [&](const char* file) {
+        user.send(QString("> savestate filename=%1, mode=overwrite\n").arg(file));
+    };
+    const auto open = [&](const char* file) {
+        return user.send(QString("> readstate filename=%1, mode=overwrite, load=true\n").arg(file)).picture();
+    };
+    const QImage straight = user.picture();
+    save("straight.cst");
+    const QImage vanishing = rightClick(user, emptyPlace).menu("Projection", "Perspective").picture();
+    EXPECT_GT(difference(straight, vanishing), 0.005);
+    save("vanishing.cst");
+    EXPECT_LT(difference(straight, user.menu("Edit", "Undo").picture()), 0.002);
+    EXPECT_LT(difference(vanishing, open("vanishing.cst")), 0.002);
+    user.perform([] { QTest::keyClick(&view(), 'n'); });
+    EXPECT_LT(difference(straight, user.picture()), 0.002);
+    EXPECT_LT(difference(vanishing, open("vanishing.cst")), 0.002);
+    EXPECT_LT(difference(straight, open("straight.cst")), 0.002) << "it isn't the last project's";
 }
 
 TEST(Viewer, ALegendHasAMenu) {
