@@ -16,6 +16,15 @@ static void giveOnFaces(const std::string& variable, const WholeBody& body, cons
         body.takeOnFaces(piece, body.getMesh().getKept<ByVariable>()[variable], List(OuterFaces::of(mesh).size()));
 }
 
+static void giveFaceSets(const WholeBody& body, const WholeBody::Piece& piece, const DomainGeometry& mesh) {
+    const WallsAtGiven& ofWhole = body.getMesh().getKept<WallsAtGiven>();
+    WallsAtGiven own;
+    for (size_t i = 0; i < piece.faceSets.size(); ++i)
+        if (ofWhole.contains(piece.faceSets[i]))
+            own.insert(int(i) + 1);
+    mesh.getKept<WallsAtGiven>() = std::move(own);
+}
+
 Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, const std::vector<WholeBodies::Part>& parts,
                             Gradients ofBodies) {
@@ -45,6 +54,7 @@ Gradients divideAmongPieces(const std::string& variable, const std::vector<Domai
         giveOnFaces<HeatFromMetalByVariable>(variable, *body, *piece, *meshes[i]);
         giveOnFaces<SpreadInFlow>(variable, *body, *piece, *meshes[i]);
         giveOnFaces<CarriedByEddies>(variable, *body, *piece, *meshes[i]);
+        giveFaceSets(*body, *piece, *meshes[i]);
     }
     return divided;
 }

@@ -181,17 +181,7 @@ bool SidesOfJoints::touchHardly(uint32_t mesh, uint32_t otherMesh) {
 }
 
 bool SidesOfJoints::areTornApart(uint32_t mesh, uint32_t otherMesh) const {
-    constexpr double many = 0.15; // more faces than elements
-    const auto hasMany = [&](uint32_t one, uint32_t other) {
-        std::vector<OuterFaces::Face> faces;
-        for (const Contact& contact : faces_->getContacts(one)) // in the order of the elements
-            if (contact.otherMesh == other)
-                faces.push_back({contact.element, contact.side});
-        faces.erase(std::ranges::unique(faces).begin(), faces.end());
-        const size_t elements = faces.size() - std::ranges::unique(faces, {}, &OuterFaces::Face::element).size();
-        return double(faces.size()) > (1 + many) * double(elements);
-    };
-    return hasMany(mesh, otherMesh) && hasMany(otherMesh, mesh);
+    return faces_->areCutAlongCells(std::array{std::pair(mesh, otherMesh)});
 }
 
 SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t mesh) {

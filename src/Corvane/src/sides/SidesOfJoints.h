@@ -35,8 +35,6 @@ class SidesOfJoints {
     // Whether it does anywhere in the joint, up here and down there, so that the whole may be the same on both sides:
     // behind a mixing plane the flow has lost its wakes. Also where single layers of elements can't tell it.
     bool leaps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether many elements on both sides have several faces in the joint. Bodies that touch have smooth sides, but a
-    // solver cuts one along those of its cells.
     bool areTornApart(uint32_t mesh, uint32_t otherMesh) const;
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {

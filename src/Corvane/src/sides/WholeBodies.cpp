@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <numeric>
+#include <set>
 
 namespace yol {
 
@@ -46,8 +47,9 @@ class Bodies {
 };
 
 // Not those that touch themselves or repeat periodically, have hanging nodes or walls without thickness, and not where
-// anything holds up the heat between two pieces, though others may lead it around that. Where the file lists joints,
-// these may part blocks that somebody has made, of which one makes heat: each tells that better than the whole.
+// anything holds up the heat between two pieces, though others may lead it around that. Where the file lists joints
+// with smooth sides, these may part blocks that somebody has made, of which one makes heat: each tells that better than
+// the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
                                               const SharedNodes& places, const SharedNodes& shared,
                                               const JointFaces& joints, const TROVDIImp& results) {
@@ -76,9 +78,16 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     const trovdi::DIJoints listed = results.getJoints();
+    std::map<uint32_t, std::set<std::pair<uint32_t, uint32_t>>> joined; // by bodies
     for (const trovdi::DIJoints::Side& side : listed.sides)
-        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
-            leaveOutIfWithin(numbers[side.domain], numbers[side.otherDomain]);
+        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain)) {
+            const auto pair = std::minmax(numbers[side.domain], numbers[side.otherDomain]);
+            if (bodies.find(pair.first) == bodies.find(pair.second))
+                joined[bodies.find(pair.first)].insert(pair);
+        }
+    for (const auto& [body, pairs] : joined)
+        if (!joints.areCutAlongCells(std::vector(pairs.begin(), pairs.end())))
+            bodies.leaveOut(body);
     for (const trovdi::DIJoints::Pairs& pairs : listed.pairs)
         if (pairs.isPeriodic && numbers.contains(pairs.domain))
             bodies.leaveOut(numbers[pairs.domain]);
@@ -115,6 +124,8 @@ static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
                 ofFaceSet.paths += path + "\n";
                 ofFaceSet.areNamed |= !results.getBoundaryInfoMap().at(path).isUnknown;
             }
+    for (const trovdi::DIJoints::Side& joint : results.getJoints().sides)
+        all[{joint.domain, joint.faceSet}].areNamed = false; // by its other side alone
     return all;
 }
 
