@@ -178,8 +178,34 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
     }
 }
 
+// Of zones that number their nodes alike.
+static void listJoints(Nodes& zones) {
+    std::vector<std::set<int64_t>> nodes;
+    for (const Node& zone : zones) {
+        const Node& cells = *std::ranges::find(zone.children, "Cells", &Node::name);
+        const auto& corners =
+            std::get<Longs>(std::ranges::find(cells.children, "ElementConnectivity", &Node::name)->data);
+        nodes.emplace_back(corners.begin(), corners.end());
+    }
+    for (size_t i = 0; i < zones.size(); ++i) {
+        Node joints{"Joints", "ZoneGridConnectivity_t"};
+        for (size_t k = 0; k < zones.size(); ++k) {
+            Ints common;
+            std::ranges::set_intersection(nodes[i], nodes[k], std::back_inserter(common));
+            if (k != i && !common.empty())
+                joints.children.push_back({"To " + zones[k].name,
+                                           "GridConnectivity_t",
+                                           zones[k].name,
+                                           {{"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                                            {"PointList", "IndexArray_t", common},
+                                            {"PointListDonor", "IndexArray_t", common}}});
+        }
+        zones[i].children.push_back(joints);
+    }
+}
+
 // A solver that runs on several processors writes a zone for each. Its cuts leave edges and corners inside, where the
-// rest of the body tells how the heat flows.
+// rest of the body tells how the heat flows. Some list the joints, too.
 TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
     const Body angle{.name = "angle",
                      .size = {12, 8, 5},
@@ -190,11 +216,13 @@ TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
                                 [](const Cell& cell) { return (cell[0] + cell[1] + cell[2]) / 5; },
                                 [](const Cell& cell) { return (2 * cell[0] + cell[1] + cell[2]) / 8; }};
     std::vector<double> ofWhole;
-    for (const PartOf partOf : divisions) {
+    const auto check = [&](PartOf partOf, bool areListed) {
         Nodes zones;
         for (int part = 0; part <= partOf({11, 3, 4}); ++part)
             zones.push_back(
                 angle.makeZone("Part " + std::to_string(part), [&](const Cell& cell) { return partOf(cell) == part; }));
+        if (areListed)
+            listJoints(zones);
         open({base("Base", 3, zones)});
         std::vector<double> found{findHeatInto("Heated"), findHeatInto("Cooled")};
         for (const char* extreme : {"minVal", "maxVal"})
@@ -205,7 +233,10 @@ TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
         for (size_t i = 0; i < found.size(); ++i)
             EXPECT_NEAR(found[i], ofWhole[i], 1e-4 * std::abs(ofWhole[0])) << i;
         EXPECT_EQ(allWarnings(), "");
-    }
+    };
+    for (const bool areListed : {false, true})
+        for (const PartOf partOf : divisions)
+            check(partOf, areListed);
 }
 
 TEST_F(HeatBalances, TellWhatMoistureLeavesASolid) {

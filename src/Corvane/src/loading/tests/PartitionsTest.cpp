@@ -3,6 +3,7 @@
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
+#include <cmath>
 #include <map>
 
 using namespace yol;
@@ -119,6 +120,36 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Out"), length, 0.02) << "some zones are one cell deep there";
         EXPECT_NEAR(evaluate("areaAve(Temperature)@Out"), 300 + length, 0.02);
     }
+}
+
+// The temperature that the solver was told for the floor leads through the first cells, also where these lie in zones.
+TEST_F(CgnsWriters, KnowTheTemperatureOfAWallHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int, int, int) { return 0; },
+                                [](int i, int j, int) { return int(i >= (j < 3 ? 4 : 5)); }};
+    for (const bool isTold : {false, true})
+        for (const PartOf partOf : divisions) {
+            Nodes zones;
+            for (int part = 0; part <= partOf(length, 0, 0); ++part) {
+                Node& zone = zones.emplace_back(makeZone(part, partOf));
+                Nodes& fields = std::ranges::find(zone.children, "Values", &Node::name)->children;
+                Reals temperatures;
+                for (const double v : std::get<Reals>(std::ranges::find(fields, "VelocityY", &Node::name)->data))
+                    temperatures.push_back(300 + 20 * std::pow(0.2, -v - 0.5));
+                std::ranges::find(fields, "Temperature", &Node::name)->data = temperatures;
+                Node& floor = zone.children.back().children.front();
+                floor.data = "BCWall";
+                if (isTold)
+                    floor.children.push_back({"Kept",
+                                              "BCDataSet_t",
+                                              "BCWall",
+                                              {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{350})}}}});
+            }
+            open({base("Base", 3, zones)});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            evaluate("areaInt(Slope Y)@Floor");
+            EXPECT_EQ(allWarnings().find("thinner than the first cells") == std::string::npos, isTold)
+                << zones.size() << " zones";
+        }
 }
 
 // It looks like a wall beside all that runs along it.
