@@ -25,16 +25,40 @@ static void giveFaceSets(const WholeBody& body, const WholeBody::Piece& piece, c
     mesh.getKept<WallsAtGiven>() = std::move(own);
 }
 
+GradientTask::Given joinThoseOfPieces(const GradientTask::Given& given, const std::vector<WholeBodies::Part>& parts,
+                                      std::vector<TripletYOLVector>& joined) {
+    std::vector<char> areMissing(joined.size());
+    for (size_t i = 0; i < parts.size(); ++i)
+        areMissing[parts[i].whole] |= !given[i];
+    GradientTask::Given ofBodies(joined.size());
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const auto& [whole, body, piece] = parts[i];
+        if (areMissing[whole])
+            continue;
+        ofBodies[whole] = body ? &joined[whole] : given[i];
+        if (body && joined[whole].empty())
+            joined[whole] = TripletYOLVector(body->getMesh().getVertices().size());
+        for (size_t node = 0; body && node < piece->nodes.size(); ++node)
+            joined[whole][size_t(piece->nodes[node])] = (*given[i])[node];
+    }
+    return ofBodies;
+}
+
 Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                            const std::vector<bool>& isNeeded, const std::vector<WholeBodies::Part>& parts,
+                            const GradientTask::Given& given, const std::vector<WholeBodies::Part>& parts,
                             Gradients ofBodies) {
     Gradients divided{std::vector<TripletYOLVector>(meshes.size())};
     divided.corrected.resize(ofBodies.corrected.empty() ? 0 : meshes.size());
     divided.inCells.resize(ofBodies.inCells.empty() ? 0 : meshes.size());
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        for (uint32_t k = 0; k < meshes.size(); ++k)
+            if (std::ranges::binary_search(ofBodies.turning,
+                                           std::pair(uint32_t(parts[i].whole), uint32_t(parts[k].whole))))
+                divided.turning.emplace_back(i, k);
     for (size_t i = 0; i < meshes.size(); ++i) {
         const auto& [whole, body, piece] = parts[i];
         TripletYOLVector& atVertices = ofBodies.atVertices[whole];
-        if (!isNeeded[i] || atVertices.empty())
+        if (given[i] || atVertices.empty())
             continue;
         if (!body) {
             divided.atVertices[i] = std::move(atVertices);

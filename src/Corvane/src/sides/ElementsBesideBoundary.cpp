@@ -113,11 +113,45 @@ static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehin
     }
 }
 
+// What the solver was told of the boundaries of a type, by their face sets.
+static std::map<int, float> readGiven(const std::string& quantity, const std::string& type, const DomainGeometry& mesh,
+                                      TROVDIImp& results) {
+    std::map<int, float> ofFaceSets;
+    const std::string& domain = mesh.getNameInFile();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
+        const bool isOfType = results.getBoundaryInfoMap().at(boundary).type == type;
+        const std::string given = isOfType ? results.getSetting(quantity + " at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    ofFaceSets[faceSet] = std::stof(given);
+    }
+    return ofFaceSets;
+}
+
 void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
                                      const std::shared_ptr<const Surface>& surface, const std::vector<float>& behind,
                                      std::vector<float>& values) const {
-    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
-        balanceOpenings(variable, type, {surface, &surface->openings}, *this, behind, values);
+    const bool isVelocity = variable.isVector() && variable.getName() == "Velocity",
+               isPressure = !variable.isVector() && variable.getName() == "Pressure";
+    if (surface->eachOpening.empty() || (!isVelocity && !isPressure))
+        return;
+    const std::string& domain = variable.getDomain();
+    const std::map<int, float> given =
+        isPressure ? readGiven("Pressure", "OUTLET", *DataStorage::instance()->getDomainGeometry(domain),
+                               *OpenCases::getDI(domain, ""))
+                   : std::map<int, float>();
+    for (const auto& [faceSet, faces] : surface->eachOpening) {
+        const std::shared_ptr<const OpeningFaces> opening(surface, &faces);
+        const auto held = given.find(faceSet);
+        if (isVelocity)
+            balanceOpenings(variable, type, faceSet, opening, *this, behind, values);
+        else
+            balancePressure(variable, type, faceSet, opening, *this, held != given.end() ? &held->second : nullptr,
+                            values);
+    }
 }
 
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -188,7 +222,7 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
-    if (variable.isVector() && !further.empty()) {
+    if (!further.empty()) {
         std::vector<float> values(further.size());
         std::ranges::transform(behind, further, values.begin(), std::plus());
         balance(variable, type, surface, behind, values);
@@ -309,29 +343,12 @@ static const Variable* findCarrier(const Variable& variable) {
     return nullptr;
 }
 
-// By their face sets: what came in there, as the solver was told.
-static std::map<int, float> readTemperaturesOfInlets(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::map<int, float> temperatures;
-    const std::string& domain = mesh.getNameInFile();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const bool isInlet = results.getBoundaryInfoMap().at(boundary).type == "INLET";
-        const std::string given = isInlet ? results.getSetting("Temperature at " + boundary) : "";
-        if (given.empty())
-            continue;
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    temperatures[faceSet] = std::stof(given);
-    }
-    return temperatures;
-}
-
 std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, const Surface& surface) const {
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (variable.getName() != "Temperature" || !mesh || !results)
         return {};
-    const std::map<int, float> ofFaceSets = readTemperaturesOfInlets(*mesh, *results);
+    const std::map<int, float> ofFaceSets = readGiven("Temperature", "INLET", *mesh, *results);
     if (ofFaceSets.empty())
         return {};
     const Variable* const velocity = findCarrier(variable);
@@ -552,7 +569,11 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
-    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
+    const std::set<int> openings = findOpenings(mesh, passed, results);
+    surface.openings = listOpenings(mesh, openings);
+    for (const int faceSet : openings)
+        if (OpeningFaces faces = listOpenings(mesh, {faceSet}); !faces.places.empty())
+            surface.eachOpening.emplace(faceSet, std::move(faces));
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);
