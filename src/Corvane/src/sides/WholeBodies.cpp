@@ -64,10 +64,14 @@ std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const Unlike
     std::vector<char> areFlows;
     for (const DomainGeometry* mesh : meshes)
         areFlows.push_back(!results.mayBeSolid(mesh->getName()));
+    std::set<std::pair<uint32_t, uint32_t>> flows;
     for (uint32_t i = 0; i < meshes.size(); ++i)
         for (const JointFaces::Contact& contact : joints.getContacts(i))
-            if (areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0)
-                joinInFrame(i, contact.otherMesh);
+            if (i < contact.otherMesh && areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0)
+                flows.emplace(i, contact.otherMesh);
+    for (const auto& pair : flows) // a filter or a heater may begin in a smooth joint
+        if (joints.areCutAlongCells({&pair, 1}))
+            joinInFrame(pair.first, pair.second);
     const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
         if (bodies.find(a) == bodies.find(b))
             bodies.leaveOut(a);

@@ -122,6 +122,28 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
     }
 }
 
+// It begins in the middle, in a joint without corners.
+TEST_F(CgnsWriters, ShowWhereAFilterBeginsHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int i, int, int) { return int(i >= length / 2); },
+                                [](int i, int j, int) { return 2 * int(i >= length / 2) + int(j + i % 2 > 2); }};
+    for (const PartOf partOf : divisions) {
+        Nodes zones;
+        for (int part = 0; part <= partOf(length, height, 0); ++part) {
+            Node& zone = zones.emplace_back(makeZone(part, partOf));
+            Nodes& fields = std::ranges::find(zone.children, "Values", &Node::name)->children;
+            Reals& pressures = std::get<Reals>(std::ranges::find(fields, "Pressure", &Node::name)->data);
+            for (double& x : pressures)
+                x = x < length / 2. ? -x : -length / 2. - 20 * (x - length / 2.);
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Floor", "Slope X"), -1, 0.01) << zones.size() << " zones";
+        EXPECT_NEAR(calculate("minVal", "Floor", "Slope X"), -20, 0.01) << zones.size() << " zones";
+        run("PLANE:Before\n  Option = YZ Plane\n  X = 3.9 [m]\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Before", "Slope X"), -1, 0.01) << zones.size() << " zones";
+    }
+}
+
 // The temperature that the solver was told for the floor leads through the first cells, also where these lie in zones.
 TEST_F(CgnsWriters, KnowTheTemperatureOfAWallHoweverAMeshIsDividedAmongProcessors) {
     const PartOf divisions[] = {[](int, int, int) { return 0; },
