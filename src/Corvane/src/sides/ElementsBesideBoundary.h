@@ -94,7 +94,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
     RowsBehindFaces findRows(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                              const std::vector<SurfaceMeans::Face>& faces, const std::set<int>& passed,
-                             const TROVDIImp& results) const;
+                             TROVDIImp& results) const;
     std::optional<RowsBehindFaces> findRowsToWalls(const DomainGeometry& mesh,
                                                    const std::vector<SurfaceMeans::Face>& faces,
                                                    const std::set<int>& passed) const;
