@@ -144,19 +144,21 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         followRows(variable, type, *surface, behind, values);
 }
 
-OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const {
+OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& passed,
+                                                  TROVDIImp& results) const {
     const NumberedElements elements(mesh);
+    const std::vector<OuterFaces::Face> ofMesh = findOpeningFaces(mesh, passed, results);
     OpeningFaces openings;
-    for (size_t i = 0; i < size() && !faceSets.empty(); ++i) {
-        const auto [side, faceSet] = getPlaces()[i];
-        const auto element = uint32_t(getElements()[i]);
-        const TripletD area = faceSets.contains(faceSet)
-                                  ? TripletD(elements[element].getAreaVectorForFace(side, mesh.getVertices()))
-                                  : TripletD();
+    for (size_t i = 0; i < size() && !ofMesh.empty(); ++i) {
+        const OuterFaces::Face place{uint32_t(getElements()[i]), getPlaces()[i].side};
+        const TripletD area =
+            std::ranges::binary_search(ofMesh, place)
+                ? TripletD(elements[place.element].getAreaVectorForFace(place.side, mesh.getVertices()))
+                : TripletD();
         if (!(area.length() > 0))
             continue;
         openings.numbers.push_back(uint32_t(i));
-        openings.places.push_back({element, side});
+        openings.places.push_back(place);
         openings.areas.push_back(area);
     }
     return openings;
@@ -517,7 +519,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
-    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
+    surface.openings = listOpenings(mesh, passed, results);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

@@ -601,6 +601,31 @@ TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     }
 }
 
+// The gas burns behind it, with the same mass flow. All other sides of the blocks have a name.
+TEST_F(CellsInPlanes, HaveWhatComesToAFlameInAJointWhetherOrNotTheFileListsThat) {
+    for (const bool isListed : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "listed: " << isListed);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, 2, 2}, .hasJoints = isListed}.makeZones();
+        for (size_t block = 0; block < 2; ++block)
+            for (Node& part : zones[block].children) {
+                if (part.label != "FlowSolution_t")
+                    continue;
+                const double expansion = block == 0 ? 1 : 4;
+                const size_t cells = std::get<Reals>(part.children.back().data).size();
+                for (const auto& [name, value] : {std::pair("Density", 1 / expansion),
+                                                  {"VelocityX", expansion},
+                                                  {"VelocityY", 0.},
+                                                  {"VelocityZ", 0.},
+                                                  {"Temperature", 300 * expansion}})
+                    part.children.push_back(array(name, Reals(cells, value)));
+            }
+        open({base("Base", 3, zones)});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), 4, 0.01);
+        EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Across"), 300, 3);
+    }
+}
+
 // The corners of a face over the seam of two blocks belong to both. In a wall, and in what touches it, cells tell
 // nothing.
 TEST_F(CellsInPlanes, CountFacesOverTheSeamsOfBlocks) {
