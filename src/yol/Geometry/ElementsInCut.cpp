@@ -82,6 +82,13 @@ HybridInterpolantData mixNodes(const PlaceOnFace& place, const TripletYOLVector&
     return nodes;
 }
 
+// Of the side in which a place lies, or as far over it.
+TripletD findMiddleOfSide(const PlaceOnFace& place, const TripletYOLVector& vertices) {
+    const FacePolygon side(place.shape, place.side, vertices);
+    const TripletD middle = side.centreOfArea(), normal = side.normal().value_or(TripletD());
+    return middle + normal * (TripletD(place.point) - middle).dot(normal);
+}
+
 // Vectors of several domains may look along other axes: a face takes the places in those of one frame, which have all
 // of it then. Returns the one with most of them; negative where less than half of the face lies in any.
 int chooseDomain(std::span<const int> domains, std::span<float> shares, const std::vector<int>& frames) {
@@ -251,7 +258,7 @@ void ElementsInCut::lookUp() const {
             const TripletD centre = from + place.shape.findWayToCentreOfVolume(vertices, from);
             places.ways[i] = Triplet(TripletD(place.point) - centre);
             if (place.isOuter)
-                waysToMiddles[i] = Triplet(FacePolygon(place.shape, place.side, vertices).centreOfArea() - centre);
+                waysToMiddles[i] = Triplet(findMiddleOfSide(place, vertices) - centre);
         }
     });
     for (size_t i = 0; i < means.size(); ++i)
@@ -263,7 +270,8 @@ void ElementsInCut::lookUp() const {
                  {static_cast<size_t>(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), place.side},
                  place.isOuter,
                  std::move(means[i]),
-                 waysToMiddles[i]});
+                 waysToMiddles[i],
+                 place.isOverSide});
     for (size_t first = 0, last = 0; first < found.size(); first = last) {
         while (last < found.size() && found[last].face == found[first].face)
             places.shares.push_back(found[last++].share);
@@ -303,6 +311,8 @@ void ElementsInCut::findOuterValues() const {
         const std::vector<ElementFace>& sides = ofDomains[domain];
         const auto number = std::ranges::lower_bound(sides, asTuple(each.side), {}, asTuple) - sides.begin();
         const bool isPassed = !arePassed[domain].empty() && arePassed[domain][static_cast<size_t>(number)];
+        if (!isPassed && each.isOverSide)
+            continue;
         if (!isPassed) {
             places.elements[each.place] = none;
             places.means[each.place] = std::move(each.mean);

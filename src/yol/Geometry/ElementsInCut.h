@@ -129,7 +129,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
         ElementFace side;
         bool isOuter;               // one of the mesh
         HybridInterpolantData mean; // of its corners, if it is
-        Triplet wayToMiddle{};      // of the side, from that of its element; only for places of a sampled surface
+        // Only for places of a sampled surface:
+        Triplet wayToMiddle{};   // of the side, from that of its element
+        bool isOverSide = false; // see PlaceOnFace
     };
     struct PartOfSide { // of the mesh, where a place has only that; none elsewhere
         bool isAny = false;

@@ -623,6 +623,8 @@ TEST_F(CellsInPlanes, HaveWhatComesToAFlameInAJointWhetherOrNotTheFileListsThat)
         run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
         EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), 4, 0.01);
         EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Across"), 300, 3);
+        run("PLANE:Across\n  Plane Type = Sample\nEND\n");
+        EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Across"), 300, 3);
     }
 }
 
