@@ -333,11 +333,27 @@ static const Variable* findVelocity(const Variable& variable) {
     return nullptr;
 }
 
+// Few solvers hold the density: a gas has that of its pressure and temperature. What the file tells counts where
+// another mixture comes in.
+static std::vector<float> keepOtherMixtures(std::vector<float> given, const std::vector<float>& behind,
+                                            const std::vector<float>& byTemperature) {
+    constexpr float considerable = 0.05f;
+    for (size_t i = 0; i < given.size(); ++i) {
+        const float known = byTemperature.empty() ? UNDEFINED : byTemperature[i],
+                    other = isDefined(known) ? known : behind[i];
+        if (isDefined(given[i]) && std::abs(given[i] - other) < considerable * other)
+            given[i] = known;
+    }
+    return given;
+}
+
 std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, VarType type,
                                                      const Surface& surface) const {
     const std::string &name = variable.getName(), &domain = variable.getDomain();
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
     const auto& [numbers, places, areas] = surface.openings;
-    if (variable.isVector() || places.empty() || (name != "Density" && !isCarriedAlong(name)))
+    const bool isDensity = name == "Density";
+    if (variable.isVector() || places.empty() || (isDensity ? hasPhases(results) : !isCarriedAlong(name)))
         return {};
     std::vector<int> faceSets;
     for (const uint32_t number : numbers)
@@ -359,7 +375,7 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, V
     std::vector<float> onFaces(size(), UNDEFINED);
     for (size_t i = 0; i < values.size(); ++i)
         onFaces[numbers[i]] = values[i];
-    return onFaces;
+    return isDensity ? keepOtherMixtures(onFaces, behind, findByTemperature(variable, type, surface)) : onFaces;
 }
 
 // Where the solver was told the temperature alone, the rest is as it belongs to that between the first two cells. The
