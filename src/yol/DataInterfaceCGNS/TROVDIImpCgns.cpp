@@ -460,19 +460,20 @@ std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const
     return given.size() == 1 ? std::optional(*given.begin()) : std::nullopt;
 }
 
-trovdi::DIGivenValues TROVDIImpCgns::readGivenInflow(const std::string& variable, const std::string& domain,
-                                                     int faceSet) const {
+trovdi::DIGivenValues TROVDIImpCgns::readGiven(const std::string& variable, const std::string& domain,
+                                               int faceSet) const {
     const size_t zone = size_t(std::ranges::find(domainPaths_, domain) - domainPaths_.begin()),
                  patch = size_t(faceSet) - 1;
     const CgnsVariables::Entry* entry = variables_.find(variable);
-    // What comes in may change over time, and the file tells it once.
+    // It may change over time, and the file tells it once.
     if (!entry || entry->fields.size() != 1 || !entry->divisor.empty() || isTransientCase() ||
         zone >= contents_.zones.size() || patch >= contents_.zones[zone].patches.size())
         return {};
     const CgnsZone& own = contents_.zones[zone];
     const CgnsNode* condition = own.patches[patch].node;
     const auto boundary = boundaries_.find(patchPaths_[zone][patch]);
-    if (!condition || boundary == boundaries_.end() || boundary->second.type != "INLET")
+    if (!condition || boundary == boundaries_.end() ||
+        (boundary->second.type != "INLET" && boundary->second.type != "WALL"))
         return {};
     trovdi::DIGivenValues given;
     for (const CgnsNode* set : condition->all("BCDataSet_t")) {

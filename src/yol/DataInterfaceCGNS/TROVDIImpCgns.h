@@ -71,8 +71,7 @@ class TROVDIImpCgns : public TROVDIImp,
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     trovdi::DIFrameMotion getFrameMotion(const std::string& domain) const override;
     double getHeatCapacityRatio(const std::string& domain, double gasConstant) const override;
-    trovdi::DIGivenValues readGivenInflow(const std::string& variable, const std::string& domain,
-                                          int faceSet) const override;
+    trovdi::DIGivenValues readGiven(const std::string& variable, const std::string& domain, int faceSet) const override;
     // Which zones turn, when some do.
     const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const override {
         return rotations_;

@@ -5,9 +5,10 @@
 
 namespace yol {
 
-EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides)
-    : flow_(flow), spreading_(flow.spreading), sides_(sides) {
-    std::map<std::pair<uint32_t, int>, std::vector<Cell>> cells;
+EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides,
+                           const std::vector<GivenValues>& given)
+    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given) {
+    std::map<Inlet, std::vector<Cell>> cells;
     for (const SideCells::Open& open : flow.sides.opens)
         if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {
             const auto value = double(spreading_.values[open.cell]);
@@ -17,9 +18,31 @@ EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFl
             if (std::isfinite(cell.entering + cell.next))
                 cells[{meshOf(open), open.faceSet}].push_back(cell);
         }
-    for (auto& [opening, all] : cells)
-        if (const std::optional<double> same = findSame(all))
-            values_.emplace(opening, *same);
+    for (auto& [inlet, all] : cells)
+        if (fitGiven(inlet, all))
+            areGiven_.insert(inlet);
+        else if (const std::optional<double> same = findSame(all))
+            values_.emplace(inlet, *same);
+}
+
+bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const {
+    std::vector<GivenValues::Cell> behind;
+    for (const Cell& cell : cells)
+        behind.push_back({cell.value, cell.next - cell.value, cell.flow});
+    return given_[inlet.first].fitsInlet(inlet.second, behind);
+}
+
+std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) const {
+    if (flow_.velocities[opening.cell].dot(opening.area) >= 0)
+        return std::nullopt;
+    const Inlet inlet(meshOf(opening), opening.faceSet);
+    if (areGiven_.contains(inlet)) {
+        const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
+        const float value = given_[inlet.first].find(inlet.second, faces[opening.face]);
+        return isDefined(value) ? std::optional(double(value)) : std::nullopt;
+    }
+    const auto found = values_.find(inlet);
+    return found != values_.end() ? std::optional(found->second) : std::nullopt;
 }
 
 // What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has

@@ -32,10 +32,10 @@ class FlowBalances {
   public:
     // `flows`: of each mesh; see joinMeshesOfFlows. All cells of a flow tell together what it takes along.
     FlowBalances(CarryingFlow& flow, const EnteringFlow& entering, const std::vector<SidesOfFlow>& faceSets,
-                 const std::vector<uint32_t>& flows, const GradientTask& task)
+                 const std::vector<GivenValues>& given, const std::vector<uint32_t>& flows, const GradientTask& task)
         : sides_(flow.sides), variable_(task.variable),
           isTemperature_(SharedNodes::isTemperature(variable_, task.results)), flow_(flow), entering_(entering),
-          faceSets_(faceSets), flows_(flows), moreByOther_(flow_.rates.size()),
+          faceSets_(faceSets), given_(given), flows_(flows), moreByOther_(flow_.rates.size()),
           gains_(flow_.spreading.findGains(sides_.balanced)) {
         for (uint32_t m = 0; m < sides_.domains.size(); ++m)
             if (sides_.domains[m].mesh && task.sources[m]->viscosity && isTemperature_ &&
@@ -70,8 +70,7 @@ class FlowBalances {
         evenOutWalls(balanced);
         for (const BalancedFace& face : balanced)
             take(face, found[sides_.cells[face.open->cell].mesh]);
-        if (variable_ == "Temperature")
-            takeGivenTemperatures(expected, found);
+        takeGivenOnWalls(expected, found);
         return found;
     }
 
@@ -381,7 +380,7 @@ class FlowBalances {
                 .area = double(open.area.length())};
     }
 
-    struct GivenFace { // of a wall of which the file tells a temperature
+    struct GivenFace { // of a wall of which the file tells the value
         const SideCells::Open* open;
         double outwards; // the slope from its cell to that
     };
@@ -390,12 +389,13 @@ class FlowBalances {
         std::map<Wall, std::vector<GivenFace>> walls;
         for (const SideCells::Open& open : sides_.opens) {
             const SideCells::Cell& cell = sides_.cells[open.cell];
-            const std::map<int, double>& temperatures = faceSets_[cell.mesh].temperatures;
-            const auto given = temperatures.find(open.faceSet);
-            if (given == temperatures.end() || !sides_.isKnown(open.cell) || cell.isTetrahedron)
+            const std::optional<Wall> wall = findWall(open);
+            if (!wall || !given_[cell.mesh].has(open.faceSet) || !sides_.isKnown(open.cell) || cell.isTetrahedron)
                 continue;
+            const OuterFaces& faces = OuterFaces::of(*sides_.domains[cell.mesh].mesh);
             const BesideWall beside = findBeside(open);
-            walls[*findWall(open)].push_back({&open, (given->second - beside.value) / beside.toWall});
+            if (const float given = given_[cell.mesh].find(open.faceSet, faces[open.face]); isDefined(given))
+                walls[*wall].push_back({&open, (double(given) - beside.value) / beside.toWall});
         }
         return walls;
     }
@@ -429,7 +429,7 @@ class FlowBalances {
                std::abs(given * next) < roughly * first * first;
     }
     // So much flows there in what the solver has balanced.
-    void takeGivenTemperatures(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
+    void takeGivenOnWalls(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
         for (const auto& [wall, faces] : findGivenFaces())
             if (isKeptAtGiven(faces, expected, found))
                 for (const auto& [open, slope] : faces) {
@@ -535,12 +535,19 @@ class FlowBalances {
     CarryingFlow& flow_;
     const EnteringFlow& entering_;
     const std::vector<SidesOfFlow>& faceSets_; // by mesh
-    const std::vector<uint32_t>& flows_;       // the same
-    std::vector<float> moreByOther_;           // how much faster the values change by the other rate
-    std::vector<CellFlows::Gain> gains_;       // what spreads into the cells
-    std::vector<Row> rows_;                    // by open face
-    std::map<uint32_t, Told> told_;            // by flow
+    const std::vector<GivenValues>& given_;    // the same
+    const std::vector<uint32_t>& flows_;
+    std::vector<float> moreByOther_;     // how much faster the values change by the other rate
+    std::vector<CellFlows::Gain> gains_; // what spreads into the cells
+    std::vector<Row> rows_;              // by open face
+    std::map<uint32_t, Told> told_;      // by flow
 };
+
+GivenValues readGiven(const GradientTask& task, size_t mesh, const SidesOfFlow& sides) {
+    std::set<int> faceSets = sides.passed;
+    faceSets.insert(sides.walls.begin(), sides.walls.end());
+    return {*task.sources[mesh]->scalar, *task.meshes[mesh], faceSets};
+}
 
 CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
     CarryingFlow flow(sides);
@@ -575,9 +582,13 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
             return std::make_shared<const SideCells>(domains, *joints, *joints, periodic);
         });
     CarryingFlow flow = readFlow(*sides, task);
-    const EnteringFlow entering(flow, faceSets);
+    std::vector<GivenValues> given(task.meshes.size());
+    for (size_t i = 0; i < given.size(); ++i)
+        if (domains[i].mesh)
+            given[i] = readGiven(task, i, faceSets[i]);
+    const EnteringFlow entering(flow, faceSets, given);
     const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
-    const FlowBalances balances(flow, entering, faceSets, flows, task);
+    const FlowBalances balances(flow, entering, faceSets, given, flows, task);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     std::vector<TripletYOLVector> expected(domains.size());

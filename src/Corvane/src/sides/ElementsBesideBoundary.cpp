@@ -6,7 +6,7 @@
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/forFaces.h"
-#include "Corvane/src/sides/GivenInflow.h"
+#include "Corvane/src/sides/GivenValues.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/OuterFaces.h"
@@ -26,6 +26,7 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <cmath>
+#include <map>
 
 namespace yol {
 
@@ -355,11 +356,11 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, V
     const bool isDensity = name == "Density";
     if (variable.isVector() || places.empty() || (isDensity ? hasPhases(results) : !isCarriedAlong(name)))
         return {};
-    std::vector<int> faceSets;
-    for (const uint32_t number : numbers)
-        faceSets.push_back(getPlaces()[number].faceSet);
-    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(domain);
-    const GivenInflow given(variable, mesh, {faceSets.begin(), faceSets.end()});
+    std::map<int, std::vector<size_t>> ofFaceSets;
+    std::set<int> faceSets;
+    for (size_t i = 0; i < numbers.size(); ++i)
+        faceSets.insert(getPlaces()[numbers[i]].faceSet);
+    const GivenValues given(variable, *DataStorage::instance()->getDomainGeometry(domain), faceSets);
     if (!given.isKnown())
         return followsTemperature(name) ? findByTemperature(variable, type, surface) : std::vector<float>();
     const ElementInterpolant elements(domain, getElements());
@@ -367,14 +368,20 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, V
     const std::vector<float> behind = listValues(elements, variable, type),
                              velocities =
                                  velocity ? listValues(elements, *velocity, VarType::Current) : std::vector<float>();
-    std::vector<char> leaves(numbers.size());
-    for (size_t i = 0; i < numbers.size() && velocity; ++i)
-        leaves[i] = valueAt(velocities, numbers[i], 3).dot(areas[i]) >= 0;
-    const std::vector<float> values = given.findValues({surface.openings, faceSets, leaves}, behind,
-                                                       findChanges(variable, type, surface.rows, behind));
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (!velocity || valueAt(velocities, numbers[i], 3).dot(areas[i]) < 0)
+            ofFaceSets[getPlaces()[numbers[i]].faceSet].push_back(i);
+    const Changes changes = findChanges(variable, type, surface.rows, behind);
     std::vector<float> onFaces(size(), UNDEFINED);
-    for (size_t i = 0; i < values.size(); ++i)
-        onFaces[numbers[i]] = values[i];
+    for (const auto& [faceSet, faces] : ofFaceSets) {
+        std::vector<GivenValues::Cell> cells;
+        for (const size_t i : faces)
+            if (const uint32_t number = numbers[i]; isDefined(behind[number]) && !changes.empty())
+                cells.push_back({behind[number], findSteepest(changes[number].inRow), areas[i].length()});
+        if (given.fitsInlet(faceSet, cells))
+            for (const size_t i : faces)
+                onFaces[numbers[i]] = given.find(faceSet, places[i]);
+    }
     return isDensity ? keepOtherMixtures(onFaces, behind, findByTemperature(variable, type, surface)) : onFaces;
 }
 
