@@ -302,7 +302,9 @@ class FlowBalances {
         double in = double(gains_[cell].net) + made;
         walls.clear();
         bool isSudden = false;
-        for (const SideCells::Open& open : sides_.opensOf(cell))
+        bool isBehindInlet = false; // where solvers differ in what they take as coming in
+        for (const SideCells::Open& open : sides_.opensOf(cell)) {
+            isBehindInlet |= entering_.passes(open) && flow_.velocities[cell].dot(open.area) < 0;
             if (!entering_.passes(open))
                 walls.push_back(&open);
             else if (const std::optional<double> value = entering_.findValue(open)) {
@@ -312,6 +314,7 @@ class FlowBalances {
                 slope = entering_.findSlope(open);
                 in += double(slope.dot(open.area) * flow_.spreading.conductivities[cell]);
             }
+        }
         ByScheme others = flow_.findCarriedThroughFaces(cell, entering_);
         const double carried = sources.carried * (!sources.made ? others[scheme]
                                                   : isSudden    ? others[CarriedByMost::betweenCells]
@@ -327,8 +330,10 @@ class FlowBalances {
                        sources.carried * flow_.findTakenUp(cell) / conductivity,
                        others,
                        sources.left,
-                       sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) /
-                           conductivity};
+                       isBehindInlet
+                           ? std::numeric_limits<double>::infinity()
+                           : sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) /
+                                 conductivity};
     }
 
     // Where eddies don't tell them already.
