@@ -21,8 +21,8 @@ EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFl
     for (auto& [inlet, all] : cells)
         if (fitGiven(inlet, all))
             areGiven_.insert(inlet);
-        else if (const std::optional<double> same = findSame(all))
-            values_.emplace(inlet, *same);
+        else
+            values_.emplace(inlet, findSame(all));
 }
 
 bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const {
@@ -42,13 +42,22 @@ std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) co
         return isDefined(value) ? std::optional(double(value)) : std::nullopt;
     }
     const auto found = values_.find(inlet);
-    return found != values_.end() ? std::optional(found->second) : std::nullopt;
+    return found != values_.end() && found->second.isSure ? std::optional(found->second.value) : std::nullopt;
+}
+
+double EnteringFlow::findUntold(const SideCells::Open& opening) const {
+    const auto entering = -double(flow_.carrierIn(opening.cell).dot(opening.area));
+    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    if (!(entering > 0) || found == values_.end())
+        return 0;
+    const auto bySlope = double(spreading_.values[opening.cell] + findSlope(opening).dot(opening.toMiddle));
+    return entering * std::abs(found->second.value - bySlope);
 }
 
 // What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has
 // taken it along for half a cell there, and then for one and a half. As that grows with the way, or with the power 2/3
 // of it, there is a third or a half as much. Where it began before the inlet, or in a developed flow, there is more.
-std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
+EnteringFlow::Same EnteringFlow::findSame(std::vector<Cell>& cells) {
     constexpr double most = 0.55;
     std::ranges::sort(cells, {}, &Cell::entering);
     double left = 0, first = 0, next = 0;
@@ -59,7 +68,7 @@ std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
         first += cell.flow * std::abs(cell.value - middle->entering);
         next += cell.flow * std::abs(cell.next - middle->entering);
     }
-    return first < most * next ? std::optional(middle->entering) : std::nullopt;
+    return {middle->entering, first < most * next};
 }
 
 Triplet EnteringFlow::findSlope(const SideCells::Open& opening) const {

@@ -20,6 +20,8 @@ class EnteringFlow {
     // Where the solver was told with what it comes in there, or that is alike everywhere and changes at once behind:
     // then the slopes tell nothing of it.
     std::optional<double> findValue(const SideCells::Open& opening) const;
+    // How much more or less comes in if that is alike everywhere, though the slopes tell otherwise.
+    double findUntold(const SideCells::Open& opening) const;
     // The cells on one side alone tell that in the last one, half a cell behind.
     Triplet findSlope(const SideCells::Open& opening) const;
 
@@ -29,7 +31,11 @@ class EnteringFlow {
         double flow;                  // that comes in
     };
     using Inlet = std::pair<uint32_t, int>; // mesh and face set
-    static std::optional<double> findSame(std::vector<Cell>& cells);
+    struct Same {
+        double value;
+        bool isSure;
+    };
+    static Same findSame(std::vector<Cell>& cells);
     bool fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const;
 
     uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
@@ -38,7 +44,7 @@ class EnteringFlow {
     const CellFlows& spreading_;
     const std::vector<SidesOfFlow>& sides_;
     const std::vector<GivenValues>& given_;
-    std::map<Inlet, double> values_;
+    std::map<Inlet, Same> values_;
     std::set<Inlet> areGiven_;
 };
 

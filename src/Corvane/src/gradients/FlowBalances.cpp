@@ -96,7 +96,7 @@ class FlowBalances {
         double warming;  // the cell, as the values change
         ByScheme others; // how much more the former would be if the solver took what the flow carries by these
         double left;     // the part of all that the cells inside don't tell
-        double inexact;  // that part of all that passes the cell
+        double inexact;  // that part of all that passes the cell, and what may have come in otherwise
     };
     struct BalancedFace {
         const SideCells::Open* open;
@@ -302,9 +302,8 @@ class FlowBalances {
         double in = double(gains_[cell].net) + made;
         walls.clear();
         bool isSudden = false;
-        bool isBehindInlet = false; // where solvers differ in what they take as coming in
-        for (const SideCells::Open& open : sides_.opensOf(cell)) {
-            isBehindInlet |= entering_.passes(open) && flow_.velocities[cell].dot(open.area) < 0;
+        double untold = 0; // of what comes in
+        for (const SideCells::Open& open : sides_.opensOf(cell))
             if (!entering_.passes(open))
                 walls.push_back(&open);
             else if (const std::optional<double> value = entering_.findValue(open)) {
@@ -313,8 +312,8 @@ class FlowBalances {
             } else {
                 slope = entering_.findSlope(open);
                 in += double(slope.dot(open.area) * flow_.spreading.conductivities[cell]);
+                untold += entering_.findUntold(open);
             }
-        }
         ByScheme others = flow_.findCarriedThroughFaces(cell, entering_);
         const double carried = sources.carried * (!sources.made ? others[scheme]
                                                   : isSudden    ? others[CarriedByMost::betweenCells]
@@ -330,10 +329,9 @@ class FlowBalances {
                        sources.carried * flow_.findTakenUp(cell) / conductivity,
                        others,
                        sources.left,
-                       isBehindInlet
-                           ? std::numeric_limits<double>::infinity()
-                           : sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) /
-                                 conductivity};
+                       (sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) +
+                        sources.carried * untold) /
+                           conductivity};
     }
 
     // Where eddies don't tell them already.
