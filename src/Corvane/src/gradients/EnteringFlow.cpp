@@ -32,16 +32,21 @@ bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) 
     return given_[inlet.first].fitsInlet(inlet.second, behind);
 }
 
+std::optional<double> EnteringFlow::findGiven(const SideCells::Open& opening) const {
+    const Inlet inlet(meshOf(opening), opening.faceSet);
+    if (!areGiven_.contains(inlet) || flow_.velocities[opening.cell].dot(opening.area) >= 0)
+        return std::nullopt;
+    const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
+    const float value = given_[inlet.first].find(inlet.second, faces[opening.face]);
+    return isDefined(value) ? std::optional(double(value)) : std::nullopt;
+}
+
 std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) const {
     if (flow_.velocities[opening.cell].dot(opening.area) >= 0)
         return std::nullopt;
-    const Inlet inlet(meshOf(opening), opening.faceSet);
-    if (areGiven_.contains(inlet)) {
-        const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
-        const float value = given_[inlet.first].find(inlet.second, faces[opening.face]);
-        return isDefined(value) ? std::optional(double(value)) : std::nullopt;
-    }
-    const auto found = values_.find(inlet);
+    if (const std::optional<double> given = findGiven(opening))
+        return given;
+    const auto found = values_.find({meshOf(opening), opening.faceSet});
     return found != values_.end() && found->second.isSure ? std::optional(found->second.value) : std::nullopt;
 }
 

@@ -17,8 +17,9 @@ class EnteringFlow {
                  const std::vector<GivenValues>& given);
 
     bool passes(const SideCells::Open& face) const { return sides_[meshOf(face)].passed.contains(face.faceSet); }
-    // Where the solver was told with what it comes in there, or that is alike everywhere and changes at once behind:
-    // then the slopes tell nothing of it.
+    // With what it comes in there, where the solver was told that.
+    std::optional<double> findGiven(const SideCells::Open& opening) const;
+    // The same, or where that is alike everywhere and changes at once behind: then the slopes tell nothing of it.
     std::optional<double> findValue(const SideCells::Open& opening) const;
     // How much more or less comes in if that is alike everywhere, though the slopes tell otherwise.
     double findUntold(const SideCells::Open& opening) const;

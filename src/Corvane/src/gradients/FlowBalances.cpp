@@ -71,6 +71,7 @@ class FlowBalances {
         for (const BalancedFace& face : balanced)
             take(face, found[sides_.cells[face.open->cell].mesh]);
         takeGivenOnWalls(expected, found);
+        takeGivenAtInlets(found);
         return found;
     }
 
@@ -442,6 +443,17 @@ class FlowBalances {
                     sides.outwards[open->face] = slope;
                     sides.atGiven.insert(open->faceSet);
                 }
+    }
+    // Against the flow as much spreads out there, as heat from a flame does into the plate of its burner.
+    void takeGivenAtInlets(std::vector<OnSides>& found) const {
+        for (const SideCells::Open& open : sides_.opens) {
+            const SideCells::Cell& cell = sides_.cells[open.cell];
+            if (const auto given = entering_.findGiven(open);
+                given && sides_.isKnown(open.cell) && !cell.isTetrahedron) {
+                const BesideWall beside = findBeside(open);
+                found[cell.mesh].outwards[open.face] = (*given - beside.value) / beside.toWall;
+            }
+        }
     }
     void take(const BalancedFace& face, OnSides& sides) const {
         const SideCells::Open& open = *face.open;
