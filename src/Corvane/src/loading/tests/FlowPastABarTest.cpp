@@ -637,6 +637,60 @@ TEST_F(CgnsWriters, TellTheHeatOfADuctOfFirstOrderFromTheInletOn) {
     }
 }
 
+// Lengths are counted in the height at which the friction alone would slow the flow down, so that the shear is 1, as is
+// the heat that passes from the lid to the floor.
+TEST_F(CgnsWriters, TellTheHeatOfALidThatDragsATurbulentFlowAlong) {
+    constexpr int half = 300, x = 7, z = 4;
+    constexpr double length = 60;
+    Reals depths = {0};
+    for (double height = 3; depths.back() < half; height *= 1.3)
+        depths.push_back(std::min(depths.back() + height, double(half)));
+    for (size_t j = depths.size() - 1; j-- > 0;)
+        depths.push_back(2 * half - depths[j]);
+    const int y = int(depths.size());
+    Reals speeds, temperatures;
+    double before = 0, eddiesBefore = 0, speed = 0, temperature = 0;
+    for (int j = 0; j + 1 < y; ++j) {
+        const double middle = (depths[size_t(j)] + depths[size_t(j) + 1]) / 2,
+                     depth = std::min(middle, 2 * half - middle), mixing = 0.41 * depth * (1 - std::exp(-depth / 26)),
+                     eddies = (std::sqrt(1 + 4 * mixing * mixing) - 1) / 2,
+                     onFace =
+                         j > 0 ? std::lerp(eddiesBefore, eddies, (depths[size_t(j)] - before) / (middle - before)) : 0;
+        speeds.push_back(speed += (middle - before) / (1 + onFace));
+        temperatures.push_back(temperature += (middle - before) / (1 + onFace / 0.85));
+        before = middle;
+        eddiesBefore = eddies;
+    }
+    std::array<Reals, 3> xyz;
+    Reals ofCells, flow;
+    for (int k = 0; k < z; ++k)
+        for (int j = 0; j < y; ++j)
+            for (int i = 0; i < x; ++i) {
+                xyz[0].push_back(length * i);
+                xyz[1].push_back(depths[size_t(j)]);
+                xyz[2].push_back(length * k);
+                if (i + 1 == x || j + 1 == y || k + 1 == z)
+                    continue;
+                ofCells.push_back(temperatures[size_t(j)]);
+                flow.push_back(speeds[size_t(j)]);
+            }
+    Node flowBase = makeFlow("Gap", {x, y, z}, xyz,
+                             makeSides({{"In", "BCInflow", Ints{1, 1, 1, 1, y, z}},
+                                        {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
+                                        {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
+                                        {"Lid", "BCWall", {1, y, 1, x, y, z}},
+                                        {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                        {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}),
+                             ofCells, {flow, Reals(flow.size())});
+    for (Node& part : flowBase.children.back().children)
+        if (part.label == "FlowSolution_t")
+            part.children.push_back(array("ViscosityMolecular", Reals(flow.size(), 1)));
+    open({flowBase});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* wall : {"Floor", "Lid"})
+        EXPECT_NEAR(calculate("areaAve", wall, "Slope Y"), 1, 0.03) << wall;
+}
+
 // The layer of a laminar flow around it looks as if eddies took its heat away.
 TEST_F(CgnsWriters, TellTheHeatOfARoundBarInASlowCrossFlow) {
     const RoundBar bar;
