@@ -305,12 +305,15 @@ std::vector<std::vector<int>> findPlacesOfValues(const CgnsFile& file, const Cgn
         places = listCorners(file, zone, patch);
     if (places.size() != count)
         return {};
-    for (std::vector<int>& place : places) {
+    for (std::vector<int>& place : places)
         for (int& vertex : place)
             --vertex;
-        for (size_t i = 0, own = place.size(); i < own && zone.isLayer(); ++i)
-            place.push_back(place[i] + int(zone.vertices()));
-    }
+    const auto copyOf = [&](int vertex) { return vertex + int(zone.vertices()); };
+    for (size_t i = 0; i < count && zone.isLayer(); ++i)
+        if (places[i].size() == 2)
+            places[i].insert(places[i].end(), {copyOf(places[i][0]), copyOf(places[i][1])});
+        else if (places[i].size() == 1)
+            places.push_back({copyOf(places[i][0])});
     return places;
 }
 

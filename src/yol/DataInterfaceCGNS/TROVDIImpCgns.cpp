@@ -487,6 +487,8 @@ trovdi::DIGivenValues TROVDIImpCgns::readGiven(const std::string& variable, cons
         if (count > 1 && places.empty())
             continue;
         std::vector<float> values = file_.read<float>(array);
+        while (values.size() < places.size())
+            values.push_back(values[values.size() - count]);
         entry->convertBy(own.toUnitsOfCase(file_, *data, *array, entry->dimensions)).apply(values);
         entry->convertBy(units_.toBase(entry->dimensions)).apply(values);
         if (!given.values.empty() && given.values != values) // nobody knows which of them counts

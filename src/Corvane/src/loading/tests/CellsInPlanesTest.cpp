@@ -987,6 +987,31 @@ TEST_F(CgnsWriters, TellAllThatComesInAsTheFileDoes) {
     }
 }
 
+// Edge by edge or vertex by vertex.
+TEST_F(CgnsWriters, TellWhatComesIntoASectionAsTheFileDoes) {
+    for (const auto& [given, below, above] : {std::tuple(Reals{300, 500}, 300, 500), {{300, 400, 600}, 350, 500}}) {
+        Reals x, y, temperatures;
+        for (int vertex = 0; vertex < 21; ++vertex) {
+            x.push_back(vertex % 7);
+            y.push_back(vertex / 7);
+        }
+        for (int cell = 0; cell < 12; ++cell)
+            temperatures.push_back(700 - 100. / (1 + cell % 6));
+        Node inlet = condition("In", "Vertex", {1, 1, 1, 3});
+        inlet.data = "BCInflow";
+        inlet.children.push_back(
+            {"Given", "BCDataSet_t", "BCInflow", {{"DirichletData", "BCData_t", {}, {array("Temperature", given)}}}});
+        open(
+            {base("Base", 2,
+                  {with(zone("Section", {7, 3, 6, 2, 0, 0}, {array("CoordinateX", x), array("CoordinateY", y)}),
+                        {conditions({inlet}),
+                         solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                             array("VelocityX", Reals(12, 1)), array("VelocityY", Reals(12, 0))})})})});
+        EXPECT_NEAR(evaluate("minVal(Temperature)@In"), below, 0.01);
+        EXPECT_NEAR(evaluate("maxVal(Temperature)@In"), above, 0.01);
+    }
+}
+
 // What comes at an angle changes from cell to cell, but not on its way out. Many solvers let it out as the last cell
 // has it, which is half a step ahead of its row then.
 TEST_F(CgnsWriters, TellWhatLeavesWithTheFlow) {
