@@ -79,6 +79,21 @@ static DirectedSolids learnDirections(const std::vector<TemperatureInCells>& fie
     return directed;
 }
 
+CellBalances::Made CellBalances::findMade(const std::vector<Field>& fields) const {
+    const std::vector<CellFlows::Gain> gains = HeatInCells::read(sides_, fields).findGains(sides_.balanced);
+    const MadeHeat heat(sides_);
+    const std::vector<float> made = heat.findInside(gains), usual = heat.findUsual(made);
+    const std::vector<double> all = heat.findDifference(gains, made, std::vector<float>(usual.size())),
+                              uneven = heat.findDifference(gains, made, usual);
+    Made found;
+    for (size_t m = 0; m < all.size(); ++m)
+        if (sides_.domains[m].isSolid) {
+            found.all += all[m];
+            found.uneven += uneven[m];
+        }
+    return found;
+}
+
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     HeatInCells inside = HeatInCells::read(sides_, fields);
     const DirectedSolids directed = learnDirections(fields, inside);

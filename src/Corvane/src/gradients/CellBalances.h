@@ -34,6 +34,11 @@ class CellBalances {
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
+    // What the cells inside the solids seem to make, beside all that flows there, and how much it differs among them.
+    struct Made {
+        double all = 0, uneven = 0;
+    };
+    Made findMade(const std::vector<Field>& fields) const;
     // Corrects the slopes at the nodes on sides, and gives those on faces. In a solid whose conductivity isn't known
     // the balances must tell that heat only flows through.
     std::vector<Slopes> extend(const std::vector<Field>& fields) const;

@@ -48,6 +48,14 @@ class FlowBalances {
                 told_.emplace(flows_[m], findTold(flows_[m]));
     }
 
+    // The part of what spreads in the flows that nothing tells; all of it where eddies carry most.
+    double findLeft() const {
+        double sum = 0;
+        for (const auto& [flow, told] : told_)
+            sum += told.left;
+        return sum / double(told_.size());
+    }
+
     struct OnSides {                  // of one mesh, by outer face
         std::vector<double> outwards; // slopes; unknown where the cells don't agree
         std::vector<GuessedHeat> guessed;
@@ -89,6 +97,7 @@ class FlowBalances {
         std::vector<uint32_t> thick{}; // the open faces behind which the cells are so
         std::optional<Carried> carried{};
         bool isOnlySpreading = false;
+        double left = 1; // by most of the cells
     };
     struct Balance { // slopes by area, outwards
         double wanted;
@@ -117,6 +126,7 @@ class FlowBalances {
         const bool isLaminar = byMost && byMost->sources.left < nearlyAlike;
         Told told =
             isLaminar ? Told() : findUnderEddies(flow, fitted.areTold() ? std::optional(fitted.left) : std::nullopt);
+        told.left = byMost ? byMost->sources.left : 1;
         std::optional<Carried>& carried = told.carried;
         const double staying = told.underEddies.empty() ? findPartThatStays(flow) : 1;
         if (told.underEddies.empty() && !(staying < notable))
@@ -536,7 +546,7 @@ class FlowBalances {
                 guessed[open.face] =
                     guessed[open.face] * (open.area.length() * flow_.spreading.conductivities[open.cell]);
                 guessed[open.face].passing = gains_[open.cell].all;
-                gains[open.face] = gains_[open.cell];
+                gains[open.face] = {gains_[open.cell].net / open.size, gains_[open.cell].all / open.size};
             }
         for (const uint32_t open : told.thick)
             if (isOfMesh(open))
@@ -574,6 +584,19 @@ CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
     return flow;
 }
 
+// As they are if the meshes have one shape.
+struct FlowsInShape {
+    FlowsInShape(std::shared_ptr<const SideCells> itsSides, const std::vector<SidesOfFlow>& faceSets,
+                 const std::vector<GivenValues>& given, const std::vector<uint32_t>& flows, const GradientTask& task)
+        : sides(std::move(itsSides)), flow(readFlow(*sides, task)), entering(flow, faceSets, given),
+          balances(flow, entering, faceSets, given, flows, task) {}
+
+    std::shared_ptr<const SideCells> sides;
+    CarryingFlow flow;
+    EnteringFlow entering;
+    FlowBalances balances;
+};
+
 } // namespace
 
 void balanceFlows(const GradientTask& task, Gradients& gradients) {
@@ -591,26 +614,32 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
     const auto shared = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::slopes);
     using Key = std::tuple<std::shared_ptr<const SharedNodes>, std::shared_ptr<const PeriodicNodes>,
                            std::vector<SideCells::Domain>>;
-    const auto& sides =
-        getKept<LastUsed<Key, std::shared_ptr<const SideCells>>>(task.meshes).get({shared, periodic, domains}, [&] {
-            const auto joints = JointFaces::find(all, shared, task.results);
-            return std::make_shared<const SideCells>(domains, *joints, *joints, periodic);
-        });
-    CarryingFlow flow = readFlow(*sides, task);
+    using Known = LastUsed<Key, std::shared_ptr<const SideCells>>;
+    const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
     std::vector<GivenValues> given(task.meshes.size());
     for (size_t i = 0; i < given.size(); ++i)
         if (domains[i].mesh)
             given[i] = readGiven(task, i, faceSets[i]);
-    const EnteringFlow entering(flow, faceSets, given);
-    const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
-    const FlowBalances balances(flow, entering, faceSets, given, flows, task);
+    std::unique_ptr<const FlowsInShape> best;
+    for (const Revolution& shape : Revolution::findPossible(all)) {
+        for (SideCells::Domain& domain : domains)
+            domain.shape = shape;
+        const auto& sides =
+            getKept<std::map<int, Known>>(task.meshes)[shape.outwards].get({shared, periodic, domains}, [&] {
+                const auto joints = JointFaces::find(all, shared, task.results);
+                return std::make_shared<const SideCells>(domains, *joints, *joints, periodic);
+            });
+        auto inShape = std::make_unique<const FlowsInShape>(sides, faceSets, given, flows, task);
+        if (!best || Revolution::isBetter(inShape->balances.findLeft(), best->balances.findLeft()))
+            best = std::move(inShape);
+    }
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     std::vector<TripletYOLVector> expected(domains.size());
     for (size_t i = 0; i < domains.size(); ++i)
         if (const TripletYOLVector& onFaces = gradients.corrected[i].onFaces; domains[i].mesh)
             expected[i] = onFaces.empty() ? OuterFaces::findMeans(*task.meshes[i], gradients.atVertices[i]) : onFaces;
-    std::vector<FlowBalances::OnSides> onSides = balances.findSlopes(expected);
+    std::vector<FlowBalances::OnSides> onSides = best->balances.findSlopes(expected);
     for (size_t i = 0; i < domains.size(); ++i) {
         if (!domains[i].mesh)
             continue;

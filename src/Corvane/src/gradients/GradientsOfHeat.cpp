@@ -56,6 +56,44 @@ static bool spreadsIn(const std::string& domain, const GradientTask& task) {
            task.results.getVariableInfoMap().contains(task.variable) && maySpread(task.variable, task.results);
 }
 
+// Solids that are heated make the same in most cells, and thin ones tell nothing of that. But where they make nothing
+// in one shape, though the other would take much of it, that is no chance.
+static bool fitBetter(const CellBalances::Made& made, const CellBalances::Made& inFirst) {
+    return Revolution::isBetter(made.uneven, inFirst.uneven) || Revolution::isBetter(made.all, inFirst.all);
+}
+
+// In the shape of the meshes that most of their cells fit.
+static std::shared_ptr<const CellBalances> findBalances(const GradientTask& task,
+                                                        std::vector<CellBalances::Domain> domains,
+                                                        const std::vector<CellBalances::Field>& fields) {
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    using Key = std::tuple<Nodes, std::shared_ptr<const PeriodicNodes>, std::vector<CellBalances::Domain>>;
+    using Known = LastUsed<Key, std::shared_ptr<const CellBalances>>;
+    const auto periodic = findPeriodicNodes(task);
+    const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
+    const auto make = [&] {
+        const auto solids = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::values);
+        return std::make_shared<const CellBalances>(domains,
+                                                    *JointFaces::find(all, task.joints.getNodes(), task.results),
+                                                    *JointFaces::find(all, solids, task.results), periodic);
+    };
+    const std::vector<Revolution> possible = Revolution::findPossible(all);
+    std::shared_ptr<const CellBalances> best;
+    CellBalances::Made madeInBest;
+    for (const Revolution& shape : possible) {
+        for (CellBalances::Domain& domain : domains)
+            domain.shape = shape;
+        const auto& inShape = getKept<std::map<int, Known>>(task.meshes)[shape.outwards].get(
+            {task.joints.getNodes(), periodic, domains}, make);
+        const CellBalances::Made made = possible.size() > 1 ? inShape->findMade(fields) : CellBalances::Made();
+        if (!best || fitBetter(made, madeInBest)) {
+            best = inShape;
+            madeInBest = made;
+        }
+    }
+    return best;
+}
+
 void balanceHeat(const GradientTask& task, Gradients& gradients) {
     if (!task.joints.getNodes())
         return;
@@ -88,18 +126,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
-    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
-    using Key = std::tuple<Nodes, std::shared_ptr<const PeriodicNodes>, std::vector<CellBalances::Domain>>;
-    auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(task.meshes);
-    const auto periodic = findPeriodicNodes(task);
-    const auto& balances = kept.get({task.joints.getNodes(), periodic, domains}, [&] {
-        const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
-        const auto solids = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::values);
-        return std::make_shared<const CellBalances>(domains,
-                                                    *JointFaces::find(all, task.joints.getNodes(), task.results),
-                                                    *JointFaces::find(all, solids, task.results), periodic);
-    });
-    gradients.corrected = balances->extend(fields);
+    gradients.corrected = findBalances(task, domains, fields)->extend(fields);
     gradients.inCells.resize(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
         task.meshes[i]->getKept<GuessedHeatByVariable>()[task.variable] = std::move(gradients.corrected[i].guessed);

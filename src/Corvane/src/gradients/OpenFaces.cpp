@@ -54,7 +54,14 @@ std::vector<OuterFaces::Face> OpenFaces::findClosedFaces(uint32_t m) const {
     forFaces(*domains_[m].mesh, domains_[m].closed, [&](const DomainGeometry::ElementFace& face, auto&) {
         faces.push_back({elements_[m].numberOf(face.element), face.side});
     });
+    const SideCells::Domain& domain = domains_[m];
+    for (size_t i = 0; i < outer_[m]->size() && !domain.shape.isPlane(); ++i) // an axis is nothing but a line
+        if (const OuterFaces::Face& face = (*outer_[m])[i];
+            domain.shape.sizeAt(
+                FacePolygon(elements_[m][face.element], face.side, domain.mesh->getVertices()).mean()) == 0)
+            faces.push_back(face);
     std::ranges::sort(faces);
+    faces.erase(std::ranges::unique(faces).begin(), faces.end());
     return faces;
 }
 

@@ -30,14 +30,17 @@ class SideCells::Builder {
                 faceSets[m] = faces_.outerOf(m).findFaceSets(*made_.domains[m].mesh);
             }
         const std::vector<uint32_t> facing = faces_.findFacing();
-        for (const OpenFaces::Face& face : faces_.getAll())
+        for (const OpenFaces::Face& face : faces_.getAll()) {
+            const auto size = float(made_.domains[face.mesh].shape.sizeAt(TripletD(face.middle)));
             made_.opens.push_back({numberOf(face.mesh, faces_.placeOf(face).element),
                                    face.number,
                                    facing[made_.opens.size()],
                                    faceSets[face.mesh][face.number],
                                    face.isBesideEdge,
-                                   face.area,
-                                   {}});
+                                   face.area * size,
+                                   {},
+                                   size});
+        }
         made_.atSides = made_.cells.size();
         for (uint32_t i = 0; i < made_.opens.size(); ++i)
             if (made_.opens[i].cell == made_.firstOpens.size())
@@ -106,6 +109,7 @@ class SideCells::Builder {
         const ElementsAround& around = meshes_[cell.mesh].around;
         const Shape element = faces_.elementsOf(cell.mesh)[cell.element];
         const TripletYOLVector& vertices = mesh.getVertices();
+        const Revolution& shape = made_.domains[cell.mesh].shape;
         const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
         const TripletD centre = centres_[cell.mesh]->wayTo(cell.element, origin);
         std::vector<Neighbour> found;
@@ -115,7 +119,10 @@ class SideCells::Builder {
             const FacePolygon face(element, side, vertices);
             if (!face.hasArea())
                 continue;
-            const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
+            const TripletD middle = face.centreOfArea(), toFace = middle - origin - centre,
+                           area = outwards(face.areaVector(), toFace) * shape.sizeAt(middle);
+            if (!(area.length() > 0)) // on the axis
+                continue;
             const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part,
                                  uint32_t turn = Turns::none) {
                 if (Link link = Link::make(there - centre, toFace, area, part); link.isThrough()) {
@@ -160,7 +167,7 @@ class SideCells::Builder {
         cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
         cell.isSplit = element.getType() != ShapeType::Hexahedron;
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
-        cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
+        cell.volume = isComplete ? float(std::abs(element.volume(vertices)) * shape.sizeAt(origin + centre)) : 0;
         return found;
     }
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/OuterFaces.h"
 #include "Corvane/src/sides/PeriodicNodes.h"
+#include "Corvane/src/sides/Revolution.h"
 
 namespace yol {
 
@@ -20,6 +21,7 @@ class SideCells {
         bool hasConductivity = false; // in its cells
         bool isSlice = false;         // a single layer of cells, through the ends of which nothing flows
         std::vector<int> walls{};     // face sets that the results call so, or joints
+        Revolution shape{};           // for which areas and volumes count
         bool operator==(const Domain&) const = default;
     };
     struct Cell {
@@ -55,6 +57,7 @@ class SideCells {
         bool isBesideEdge; // of a body, or of a hole
         Triplet area;
         Triplet toMiddle;
+        float size;              // of the area, beside that in the mesh: see Revolution
         uint32_t intoSolids = 0; // the first of those links; those of the next one follow
         uint32_t joint = none;   // where it has such links: the same on both sides
         uint32_t beyond = none;  // `facing`, or the next one behind layers of a single cell, which have none themselves

@@ -1,8 +1,8 @@
 #include "Corvane/src/gradients/SlopesInCells.h"
 
-#include "Corvane/src/gradients/FacesOfCells.h"
 #include "Corvane/src/gradients/HeatThroughFace.h"
 #include "Corvane/src/sides/ElementsAround.h"
+#include "Corvane/src/sides/FacesOfCells.h"
 #include "Corvane/src/sides/LinearFit.h"
 #include "Corvane/src/sides/OuterFaces.h"
 #include "yol/DataHandling/WeightedSum.h"

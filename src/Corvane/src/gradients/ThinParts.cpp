@@ -1,8 +1,8 @@
 #include "Corvane/src/gradients/ThinParts.h"
 
-#include "Corvane/src/gradients/FacesOfCells.h"
 #include "Corvane/src/gradients/HeatThroughFace.h"
 #include "Corvane/src/gradients/SlopesAcrossSides.h"
+#include "Corvane/src/sides/FacesOfCells.h"
 #include "Corvane/src/sides/NumberedElements.h"
 
 #include <cmath>

@@ -10,15 +10,16 @@
 
 namespace yol {
 
-static TripletD findArea(const EndOfRow& side, const TripletYOLVector& vertices) {
-    return TripletD(side.element.getAreaVectorForFace(side.side, vertices));
+static TripletD findArea(const EndOfRow& side, const TripletYOLVector& vertices, const Revolution& shape = {}) {
+    const TripletD area(side.element.getAreaVectorForFace(side.side, vertices));
+    return shape.isPlane() ? area : area * shape.sizeAt(FacePolygon(side.element, side.side, vertices).centreOfArea());
 }
 
 // Of the row in the middle of the element, towards this side: where it narrows, the flow goes on as one quantity.
-static TripletD findMeanArea(const EndOfRow& side, const TripletYOLVector& vertices) {
+static TripletD findMeanArea(const EndOfRow& side, const TripletYOLVector& vertices, const Revolution& shape) {
     const int opposite = findOppositeSide(side);
-    const TripletD area = findArea(side, vertices);
-    return opposite < 0 ? area : (area - findArea({side.element, side.number, opposite}, vertices)) * 0.5;
+    const TripletD area = findArea(side, vertices, shape);
+    return opposite < 0 ? area : (area - findArea({side.element, side.number, opposite}, vertices, shape)) * 0.5;
 }
 
 static std::vector<Edge> findEdges(const Shape& element, int side) {
@@ -59,7 +60,7 @@ static bool lieInOneWall(const std::vector<CellsBehindFaces::Face>& faces, const
 }
 
 CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth,
-                                   const IsClosed& isClosed) {
+                                   const IsClosed& isClosed, const Revolution& shape) {
     const NumberedElements elements(mesh);
     std::vector<char> areOnFaces(mesh.getVertices().size()); // nodes
     for (const auto& [number, side] : faces)
@@ -82,21 +83,21 @@ CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>
             const size_t own = addElement(cell.number);
             for (int side = 0; side < cell.element.getNumFaces(); ++side)
                 if (side != cell.side && side != ahead)
-                    addSide({cell.element, cell.number, side}, own, mesh, around, isClosed, false);
+                    addSide({cell.element, cell.number, side}, own, mesh, around, isClosed, false, shape);
         }
         rows_.back().firstAhead = elements_.size();
-        rows_.back().area = findArea(row[0], mesh.getVertices());
+        rows_.back().area = findArea(row[0], mesh.getVertices(), shape);
         const EndOfRow& last = row.back();
         if (const int ahead = findOppositeSide(last); ahead >= 0)
-            addSide({last.element, last.number, ahead}, addElement(last.number), mesh, around, isClosed, true);
+            addSide({last.element, last.number, ahead}, addElement(last.number), mesh, around, isClosed, true, shape);
     }
     rows_.push_back({elements_.size(), opens_.size(), walls_.size()});
 }
 
 void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const Geometry& mesh, const ElementsAround& around,
-                               const IsClosed& isClosed, bool isAhead) {
+                               const IsClosed& isClosed, bool isAhead, const Revolution& shape) {
     const TripletYOLVector& vertices = mesh.getVertices();
-    const TripletD area = findArea(side, vertices);
+    const TripletD area = findArea(side, vertices, shape);
     if (!(area.length() > 0))
         return; // on an axis
     const EndOfRow beyond = findBeyond(side, around);
@@ -113,8 +114,8 @@ void CellsBehindFaces::addSide(const EndOfRow& side, size_t own, const Geometry&
     const double part =
         (polygon.centreOfArea() - centre).dot(area) / (TripletD(centres[beyond.number]) - centre).dot(area);
     elements_.push_back(int(beyond.number));
-    areas_.push_back(isAhead ? findMeanArea(beyond, vertices) * -part : area * part);
-    areas_[own] += (isAhead ? findMeanArea(side, vertices) : area) * (1 - part);
+    areas_.push_back(isAhead ? findMeanArea(beyond, vertices, shape) * -part : area * part);
+    areas_[own] += (isAhead ? findMeanArea(side, vertices, shape) : area) * (1 - part);
 }
 
 CellsBehindFaces::Flow CellsBehindFaces::findFlow(size_t face, std::span<const TripletD> velocities,

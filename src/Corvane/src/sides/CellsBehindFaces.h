@@ -2,6 +2,7 @@
 
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/OuterFaces.h"
+#include "Corvane/src/sides/Revolution.h"
 #include "Corvane/src/store/DomainGeometry.h"
 
 #include <functional>
@@ -17,8 +18,9 @@ class CellsBehindFaces {
     using Face = OuterFaces::Face;
     using IsClosed = std::function<bool(const Face&)>;
     // `depth`: of the rows behind the faces. `isClosed`: tells of outer sides that nothing passes; none: of no side.
+    // `shape`: for which all areas count.
     CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
-                     const IsClosed& isClosed = nullptr);
+                     const IsClosed& isClosed = nullptr, const Revolution& shape = {});
 
     // Whether the outside of the mesh goes on beside the faces as they lie themselves: so it is in the wall of a
     // vessel, but not at the end of a duct.
@@ -49,7 +51,7 @@ class CellsBehindFaces {
     };
 
     void addSide(const EndOfRow& side, size_t own, const Geometry& mesh, const ElementsAround& around,
-                 const IsClosed& isClosed, bool isAhead);
+                 const IsClosed& isClosed, bool isAhead, const Revolution& shape);
 
     bool lieInWall_;
     std::vector<Row> rows_; // and an end

@@ -17,9 +17,11 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/listValues.h"
 
 #include <cmath>
+#include <tuple>
 #include <unordered_map>
 
 namespace yol {
@@ -68,7 +70,8 @@ static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vecto
 }
 
 static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeometry& mesh, std::vector<Face> faces,
-                                                                 size_t depth, TROVDIImp& results) {
+                                                                 size_t depth, const Revolution& shape,
+                                                                 TROVDIImp& results) {
     std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     if (std::ranges::find(meshes, &mesh) == meshes.end()) // a copy
         meshes = {&mesh};
@@ -85,16 +88,20 @@ static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeo
                                 ? findOverJoints(meshes, own, faces, results)
                                 : nullptr;
     if (!overJoints)
-        return std::make_shared<const CellsBehindOpening>(nullptr, CellsBehindFaces(mesh, faces, depth, isClosed));
+        return std::make_shared<const CellsBehindOpening>(nullptr,
+                                                          CellsBehindFaces(mesh, faces, depth, isClosed, shape));
     std::unordered_map<uint32_t, uint32_t> inMesh;
     for (Face& face : faces) {
         const uint32_t number = std::exchange(face.element, overJoints->numberOf(face.element));
         inMesh.emplace(face.element, number);
     }
-    return std::make_shared<const CellsBehindOpening>(
-        overJoints, CellsBehindFaces(overJoints->getMesh(), faces, depth, [&](const Face& face) {
-            return isClosed({inMesh.at(face.element), face.side});
-        }));
+    return std::make_shared<const CellsBehindOpening>(overJoints,
+                                                      CellsBehindFaces(
+                                                          overJoints->getMesh(), faces, depth,
+                                                          [&](const Face& face) {
+                                                              return isClosed({inMesh.at(face.element), face.side});
+                                                          },
+                                                          shape));
 }
 
 using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
@@ -107,11 +114,13 @@ struct PassedFaces {
     const std::shared_ptr<const OpeningFaces>& faces;
     const DomainGeometry& mesh;
     TROVDIImp& results;
+    const Revolution shape;
+    const std::vector<TripletD> areas = findAreas(); // outwards
 
     std::vector<double> listFlows(const std::vector<float>& velocities) const { // outwards
         std::vector<double> flows;
         for (size_t i = 0; i < faces->places.size(); ++i)
-            flows.push_back(valueAt(velocities, faces->numbers[i], 3).dot(faces->areas[i]));
+            flows.push_back(valueAt(velocities, faces->numbers[i], 3).dot(areas[i]));
         return flows;
     }
     // As so many cells behind each face tell: the volume, or the mass if there is a density.
@@ -121,6 +130,15 @@ struct PassedFaces {
 
   private:
     std::shared_ptr<const CellsBehindOpening> getCells(size_t depth) const;
+    std::vector<TripletD> findAreas() const {
+        std::vector<TripletD> found = faces->areas;
+        const NumberedElements elements(mesh);
+        for (size_t i = 0; i < found.size() && !shape.isPlane(); ++i) {
+            const auto& [element, side] = faces->places[i];
+            found[i] *= shape.sizeAt(FacePolygon(elements[element], side, mesh.getVertices()).centreOfArea());
+        }
+        return found;
+    }
     void subtractFlowsToWalls(const CellsBehindFaces& cells, const std::vector<double>& densities,
                               FlowsBehind& flows) const;
 };
@@ -153,9 +171,9 @@ static std::vector<double> listDensities(const Variable* density, VarType type, 
 }
 
 std::shared_ptr<const CellsBehindOpening> PassedFaces::getCells(size_t depth) const {
-    using Key = std::pair<std::shared_ptr<const OpeningFaces>, size_t>;
+    using Key = std::tuple<std::shared_ptr<const OpeningFaces>, size_t, int>;
     return mesh.getKept<LastUsed<Key, std::shared_ptr<const CellsBehindOpening>, 16>>().get(
-        {faces, depth}, [&] { return findCellsBehind(mesh, faces->places, depth, results); });
+        {faces, depth, shape.outwards}, [&] { return findCellsBehind(mesh, faces->places, depth, shape, results); });
 }
 
 FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
@@ -261,7 +279,7 @@ static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, c
     const FlowsBehind cells = opening.findBehind(1, &density);
     if (!drawsFromBeside(cells))
         return {};
-    const auto& [numbers, places, areas] = *opening.faces;
+    const auto& [numbers, places, _] = *opening.faces;
     const std::vector<double> inCells = listDensities(&density, opening.type, places);
     const std::vector<float> onFaces = listValues(boundary, density, opening.type);
     const TripletYOLVector more = boundary.compareFlow(density, opening.velocity, nullptr);
@@ -270,7 +288,7 @@ static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, c
         ofCells[i] *= inCells[i];
         flows[i] *= valueAt(onFaces, numbers[i], 1)[0];
         if (!more.empty())
-            flows[i] += TripletD(more[numbers[i]]).dot(areas[i]);
+            flows[i] += TripletD(more[numbers[i]]).dot(opening.areas[i]);
     }
     std::vector<double> missing = findMissingOutflow(ofCells, flows, cells);
     for (size_t i = 0; i < missing.size(); ++i)
@@ -305,13 +323,16 @@ void balanceOpenings(const Variable& velocity, VarType type, const std::shared_p
                      const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
                      std::vector<float>& values) {
     const std::string& domain = velocity.getDomain();
-    const PassedFaces opening{velocity, type, openings, *DataStorage::instance()->getDomainGeometry(domain),
-                              *OpenCases::getDI(domain, "")};
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const PassedFaces opening{velocity, type,
+                              openings, mesh,
+                              results,  Revolution::find(velocity, findChangingDensity(domain, results), mesh)};
     const std::vector<double> missing = findMissing(opening, boundary, behind, values);
-    const auto& [numbers, places, areas] = *openings;
     for (size_t i = 0; i < missing.size(); ++i)
-        for (size_t c = 0; c < 3; ++c)
-            values[3 * numbers[i] + c] += float(areas[i][c] * missing[i] / areas[i].dot(areas[i]));
+        if (const TripletD& area = opening.areas[i]; area.dot(area) > 0) // not on an axis
+            for (size_t c = 0; c < 3; ++c)
+                values[3 * openings->numbers[i] + c] += float(area[c] * missing[i] / area.dot(area));
 }
 
 } // namespace yol

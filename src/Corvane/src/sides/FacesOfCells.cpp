@@ -1,4 +1,4 @@
-#include "Corvane/src/gradients/FacesOfCells.h"
+#include "Corvane/src/sides/FacesOfCells.h"
 
 #include "Corvane/src/sides/ElementRows.h"
 #include "yol/Geometry/FacePolygon.h"
