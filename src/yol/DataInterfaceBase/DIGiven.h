@@ -16,8 +16,8 @@ struct DIGivenValues {
 class DIGivenSource {
   public:
     virtual ~DIGivenSource() = default;
-    // With what a fluid comes in through a face set of a domain, from 1, or what it has on a wall. Nothing where the
-    // file doesn't tell, or only once for a run over time.
+    // With what a fluid comes in through a face set of a domain, from 1, what it has on a wall, or the pressure at an
+    // outlet. Nothing where the file doesn't tell, or only once for a run over time.
     virtual DIGivenValues readGiven(const std::string& variable, const std::string& domain, int faceSet) const = 0;
 };
 

@@ -472,8 +472,9 @@ trovdi::DIGivenValues TROVDIImpCgns::readGiven(const std::string& variable, cons
     const CgnsZone& own = contents_.zones[zone];
     const CgnsNode* condition = own.patches[patch].node;
     const auto boundary = boundaries_.find(patchPaths_[zone][patch]);
-    if (!condition || boundary == boundaries_.end() ||
-        (boundary->second.type != "INLET" && boundary->second.type != "WALL"))
+    const std::string type = boundary == boundaries_.end() ? "" : boundary->second.type;
+    const bool isHeld = variable == "Pressure" ? type == "OUTLET" : type == "INLET" || type == "WALL";
+    if (!condition || !isHeld)
         return {};
     trovdi::DIGivenValues given;
     for (const CgnsNode* set : condition->all("BCDataSet_t")) {

@@ -6,6 +6,7 @@
 #include "Corvane/src/gradients/GradientsAtRims.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"
+#include "Corvane/src/gradients/GradientsOfPieces.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
@@ -73,8 +74,8 @@ static std::vector<TripletYOLVector> calculateAround(GradientTask& task) {
     return gradients;
 }
 
-Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                        const GradientTask::Given& given, TROVDIImp& results) {
+static Gradients makeInMeshes(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                              const GradientTask::Given& given, TROVDIImp& results) {
     GradientTask task(variable, meshes, given, results);
     if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
         return {std::move(alongWalls)};
@@ -93,6 +94,22 @@ Gradients makeGradients(const std::string& variable, const std::vector<DomainGeo
         stickToWalls(task, all);
     }
     return all;
+}
+
+static Gradients makeInBodies(const std::string& variable, const GradientTask::Given& given, TROVDIImp& results,
+                              const std::shared_ptr<WholeBodies>& bodies) {
+    WholeBodies::Shown shown(bodies, results);
+    std::vector<TripletYOLVector> joined(shown.getMeshes().size());
+    const GradientTask::Given ofBodies = joinThoseOfPieces(given, bodies->getParts(), joined);
+    return makeInMeshes(variable, shown.getMeshes(), ofBodies, shown.getResults());
+}
+
+Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                        const GradientTask::Given& given, TROVDIImp& results) {
+    const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
+    return bodies ? divideAmongPieces(variable, meshes, given, bodies->getParts(),
+                                      makeInBodies(variable, given, results, bodies))
+                  : makeInMeshes(variable, meshes, given, results);
 }
 
 // Of values at the vertices, by the elements around each of them.

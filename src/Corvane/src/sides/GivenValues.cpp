@@ -43,6 +43,12 @@ float GivenValues::Values::find(std::vector<int> nodes) const {
     return sum / float(nodes.size());
 }
 
+std::optional<float> GivenValues::findEven(int faceSet) const {
+    const auto given = ofFaceSets_.find(faceSet);
+    return given != ofFaceSets_.end() && given->second.there.empty() ? std::optional(given->second.ofAll)
+                                                                     : std::nullopt;
+}
+
 float GivenValues::find(int faceSet, const OuterFaces::Face& face) const {
     const auto given = ofFaceSets_.find(faceSet);
     if (given == ofFaceSets_.end())

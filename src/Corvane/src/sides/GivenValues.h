@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/OuterFaces.h"
 
 #include <map>
+#include <optional>
 #include <set>
 #include <span>
 
@@ -17,6 +18,7 @@ class GivenValues {
 
     bool isKnown() const { return !ofFaceSets_.empty(); }
     bool has(int faceSet) const { return ofFaceSets_.contains(faceSet); }
+    std::optional<float> findEven(int faceSet) const; // none unless it is one number
     // On one of their faces; UNDEFINED where nothing is given.
     float find(int faceSet, const OuterFaces::Face& face) const;
 
