@@ -77,9 +77,20 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
   private:
     using Meshes = std::vector<const DomainGeometry*>;
     using Changes = std::vector<RowsBehindFaces::Change>; // none where nothing changes
-    // With what a fluid comes in, where the solver was told that: the cells have it as it has met others there. For
-    // each face, undefined elsewhere and where it leaves; empty where nothing is given.
-    std::vector<float> findGiven(const Variable& variable, const Surface& surface) const;
+    // With what a fluid comes in, where the solver was told that. For each face, undefined elsewhere and where it
+    // leaves; empty where nothing is given.
+    std::vector<float> findGiven(const Variable& variable, VarType type, const Surface& surface) const;
+    std::vector<float> findByTemperature(const Variable& variable, VarType type, const Surface& surface) const;
+    void fitToDensity(const Variable& velocity, const std::shared_ptr<const Surface>& surface,
+                      std::vector<float>& values) const;
+    void takeGiven(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                   std::vector<float>& values) const;
+    void goOnToFaces(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                     std::vector<float>& values) const; // as the elements tell
+    TripletYOLVector compareFlowInRows(const Variable& density, const Variable& velocity,
+                                       const Variable* volumeFraction,
+                                       const std::shared_ptr<const Surface>& surface) const;
+    std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                         const std::vector<float>& values) const;
     std::vector<QuantityKind> findKinds(const Variable& variable, const std::optional<RowsBehindFaces>& rows) const;
