@@ -258,7 +258,64 @@ void leaveOutWrongFaces(const CgnsFile& file, const CgnsZone& zone, std::span<co
     leaveOutFacesAroundCorners(areByCells, sets, faceSets, rest);
 }
 
+// Of each face the vertices from 1, in the file's order. Empty where the patch lists no faces.
+std::vector<std::vector<int>> listCorners(const CgnsFile& file, const CgnsZone& zone, const Patch& patch) {
+    std::vector<std::vector<int>> faces;
+    if (zone.isStructured) {
+        size_t normal = 0;
+        std::vector<CgnsBox> corners;
+        if (!findPlanes(zone, patch, normal, corners))
+            return {};
+        const int steps[3] = {1, zone.vertexSize[0], zone.vertexSize[0] * zone.vertexSize[1]};
+        const int u = steps[(normal + 1) % 3], w = steps[(normal + 2) % 3];
+        for (const CgnsBox& box : corners)
+            forEachVertex(zone, box, [&](int v) { faces.push_back({v, v + u, v + u + w, v + w}); });
+        return faces;
+    }
+    if (patch.isAtVertices())
+        return {};
+    std::map<const CgnsSection*, CgnsElements> elements;
+    patch.forNumbers(zone.sections.empty() ? 0 : zone.sections.back().last, [&](int number) {
+        for (const CgnsSection& section : zone.sections)
+            if (const size_t element = size_t(number - section.first);
+                section.holds(number) && section.connectivity() &&
+                cgnsShape::dimension(section.shapeOf(element)) == zone.dimension - 1) {
+                const auto corners = elements.try_emplace(&section, file, section).first->second[element];
+                faces.emplace_back(corners.begin(), corners.end());
+            }
+    });
+    return faces;
+}
+
 } // namespace
+
+std::vector<std::vector<int>> findPlacesOfValues(const CgnsFile& file, const CgnsZone& zone, const Patch& patch,
+                                                 size_t count) {
+    std::vector<std::vector<int>> places;
+    if (patch.source != Patch::Source::points)
+        return places;
+    if (patch.isAtVertices()) {
+        if (zone.isStructured)
+            for (const CgnsBox& box : boxesOf(zone, patch))
+                forEachVertex(zone, box, [&](int vertex) { places.push_back({vertex}); });
+        else
+            patch.forNumbers(int(zone.vertices()), [&](int vertex) { places.push_back({vertex}); });
+    }
+    if (places.size() != count)
+        places = listCorners(file, zone, patch);
+    if (places.size() != count)
+        return {};
+    for (std::vector<int>& place : places)
+        for (int& vertex : place)
+            --vertex;
+    const auto copyOf = [&](int vertex) { return vertex + int(zone.vertices()); };
+    for (size_t i = 0; i < count && zone.isLayer(); ++i)
+        if (places[i].size() == 2)
+            places[i].insert(places[i].end(), {copyOf(places[i][0]), copyOf(places[i][1])});
+        else if (places[i].size() == 1)
+            places.push_back({copyOf(places[i][0])});
+    return places;
+}
 
 std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
                                               const std::vector<trovdi::DIElementSet>& sets) {

@@ -55,14 +55,6 @@ UnitDimensions temperature() {
     return dimensions;
 }
 
-UnitDimensions pressure() {
-    UnitDimensions dimensions;
-    dimensions.setValue(UnitDimensions::MASS, 1);
-    dimensions.setValue(UnitDimensions::LENGTH, -1);
-    dimensions.setValue(UnitDimensions::TIME, -2);
-    return dimensions;
-}
-
 UnitDimensions velocity() {
     UnitDimensions dimensions;
     dimensions.setValue(UnitDimensions::LENGTH, 1);
@@ -191,7 +183,7 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
         for (const CgnsZone& zone : contents_.zones)
             if (zone.mayTurnInRadians)
                 lines += (lines.empty() ? "" : ", ") + zone.name;
-    for (const std::string quantity : {"Temperature", "Pressure", "VelocityX", "VelocityY", "VelocityZ"})
+    for (const std::string quantity : {"Temperature", "VelocityX", "VelocityY", "VelocityZ"})
         if (const std::string start = quantity + " at "; name.starts_with(start))
             if (const std::optional<float> given = readGiven(quantity, name.substr(start.size())))
                 return StringUtilities::toString(*given, "%.9g");
@@ -449,16 +441,9 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
 
 std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const std::string& boundary) const {
     const auto known = boundaries_.find(boundary);
-    const std::string type = known == boundaries_.end() ? "" : known->second.type;
-    // That may change over time, and the file tells it once.
-    const bool isKept =
-        ((type == "INLET" && quantity == "Temperature") || (type == "OUTLET" && quantity == "Pressure")) &&
-        !isTransientCase();
-    if (!isKept && (type != "WALL" || quantity == "Pressure"))
+    if (known == boundaries_.end() || known->second.type != "WALL")
         return std::nullopt;
-    const UnitDimensions dimensions = quantity == "Temperature" ? temperature()
-                                      : quantity == "Pressure"  ? pressure()
-                                                                : velocity();
+    const UnitDimensions dimensions = quantity == "Temperature" ? temperature() : velocity();
     std::set<float> given;
     const auto take = [&](const CgnsZone& zone, const CgnsNode& condition) {
         for (const CgnsNode* set : condition.all("BCDataSet_t"))
@@ -473,6 +458,45 @@ std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const
                 patch.node && patchPaths_[z][p] == boundary)
                 take(contents_.zones[z], *patch.node);
     return given.size() == 1 ? std::optional(*given.begin()) : std::nullopt;
+}
+
+trovdi::DIGivenValues TROVDIImpCgns::readGiven(const std::string& variable, const std::string& domain,
+                                               int faceSet) const {
+    const size_t zone = size_t(std::ranges::find(domainPaths_, domain) - domainPaths_.begin()),
+                 patch = size_t(faceSet) - 1;
+    const CgnsVariables::Entry* entry = variables_.find(variable);
+    // It may change over time, and the file tells it once.
+    if (!entry || entry->fields.size() != 1 || !entry->divisor.empty() || isTransientCase() ||
+        zone >= contents_.zones.size() || patch >= contents_.zones[zone].patches.size())
+        return {};
+    const CgnsZone& own = contents_.zones[zone];
+    const CgnsNode* condition = own.patches[patch].node;
+    const auto boundary = boundaries_.find(patchPaths_[zone][patch]);
+    const std::string type = boundary == boundaries_.end() ? "" : boundary->second.type;
+    const bool isHeld = variable == "Pressure" ? type == "OUTLET" : type == "INLET" || type == "WALL";
+    if (!condition || !isHeld)
+        return {};
+    trovdi::DIGivenValues given;
+    for (const CgnsNode* set : condition->all("BCDataSet_t")) {
+        const CgnsNode* data = set->named("DirichletData");
+        const CgnsNode* array = data ? data->named(entry->fieldsIn(own)[0]) : nullptr;
+        if (!array || array->count() == 0)
+            continue;
+        const auto count = size_t(array->count());
+        auto places =
+            count == 1 ? std::vector<std::vector<int>>() : findPlacesOfValues(file_, own, own.patches[patch], count);
+        if (count > 1 && places.empty())
+            continue;
+        std::vector<float> values = file_.read<float>(array);
+        while (values.size() < places.size())
+            values.push_back(values[values.size() - count]);
+        entry->convertBy(own.toUnitsOfCase(file_, *data, *array, entry->dimensions)).apply(values);
+        entry->convertBy(units_.toBase(entry->dimensions)).apply(values);
+        if (!given.values.empty() && given.values != values) // nobody knows which of them counts
+            return {};
+        given = {std::move(values), std::move(places)};
+    }
+    return given;
 }
 
 trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIGas.h"
+#include "yol/DataInterfaceBase/DIGiven.h"
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
@@ -23,6 +24,7 @@ namespace yol {
 class TROVDIImpCgns : public TROVDIImp,
                       public trovdi::DIRindSource,
                       public trovdi::DIGasSource,
+                      public trovdi::DIGivenSource,
                       public trovdi::DIUntoldBoundaries {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
@@ -69,6 +71,7 @@ class TROVDIImpCgns : public TROVDIImp,
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     trovdi::DIFrameMotion getFrameMotion(const std::string& domain) const override;
     double getHeatCapacityRatio(const std::string& domain, double gasConstant) const override;
+    trovdi::DIGivenValues readGiven(const std::string& variable, const std::string& domain, int faceSet) const override;
     // Which zones turn, when some do.
     const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const override {
         return rotations_;
@@ -118,8 +121,8 @@ class TROVDIImpCgns : public TROVDIImp,
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
-    // A temperature or a velocity that the solver held a wall at, the temperature of what came in by an inlet, or the
-    // pressure at an outlet, by its name in the file and in base units; none where it was left to find it.
+    // A temperature or a velocity that the solver held a wall at, by its name in the file and in base units; none where
+    // it was left to find it.
     std::optional<float> readGiven(const std::string& quantity, const std::string& boundary) const;
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const; // with the cells in holes
     using ElementSets = std::shared_ptr<const std::vector<CgnsElementSet>>;

@@ -82,6 +82,13 @@ HybridInterpolantData mixNodes(const PlaceOnFace& place, const TripletYOLVector&
     return nodes;
 }
 
+// Of the side in which a place lies, or as far over it.
+TripletD findMiddleOfSide(const PlaceOnFace& place, const TripletYOLVector& vertices) {
+    const FacePolygon side(place.shape, place.side, vertices);
+    const TripletD middle = side.centreOfArea(), normal = side.normal().value_or(TripletD());
+    return middle + normal * (TripletD(place.point) - middle).dot(normal);
+}
+
 // Vectors of several domains may look along other axes: a face takes the places in those of one frame, which have all
 // of it then. Returns the one with most of them; negative where less than half of the face lies in any.
 int chooseDomain(std::span<const int> domains, std::span<float> shares, const std::vector<int>& frames) {
@@ -234,6 +241,7 @@ void ElementsInCut::lookUp() const {
     places.ways.resize(found.size());
     std::vector<int> domains(found.size());
     std::vector<HybridInterpolantData> means(found.size()); // of places on the outside
+    std::vector<Triplet> waysToMiddles(found.size());       // of the sides there
     parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const PlaceOnFace& place = found[i];
@@ -247,8 +255,10 @@ void ElementsInCut::lookUp() const {
             if (place.isOnWall)
                 continue;
             const TripletD from(vertices[static_cast<size_t>(place.shape.getVertex(0))]);
-            places.ways[i] =
-                Triplet(TripletD(place.point) - from - place.shape.findWayToCentreOfVolume(vertices, from));
+            const TripletD centre = from + place.shape.findWayToCentreOfVolume(vertices, from);
+            places.ways[i] = Triplet(TripletD(place.point) - centre);
+            if (place.isOuter)
+                waysToMiddles[i] = Triplet(findMiddleOfSide(place, vertices) - centre);
         }
     });
     for (size_t i = 0; i < means.size(); ++i)
@@ -259,7 +269,9 @@ void ElementsInCut::lookUp() const {
                 {i,
                  {static_cast<size_t>(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), place.side},
                  place.isOuter,
-                 std::move(means[i])});
+                 std::move(means[i]),
+                 waysToMiddles[i],
+                 place.isOverSide});
     for (size_t first = 0, last = 0; first < found.size(); first = last) {
         while (last < found.size() && found[last].face == found[first].face)
             places.shares.push_back(found[last++].share);
@@ -299,13 +311,19 @@ void ElementsInCut::findOuterValues() const {
         const std::vector<ElementFace>& sides = ofDomains[domain];
         const auto number = std::ranges::lower_bound(sides, asTuple(each.side), {}, asTuple) - sides.begin();
         const bool isPassed = !arePassed[domain].empty() && arePassed[domain][static_cast<size_t>(number)];
+        if (!isPassed && each.isOverSide)
+            continue;
         if (!isPassed) {
             places.elements[each.place] = none;
             places.means[each.place] = std::move(each.mean);
         }
-        // On a small part of an opening the flow isn't the mean of the whole side.
-        if (places.outer[domain] && !(isPassed && isOfSampled()))
+        if (places.outer[domain])
             places.inOuter[each.place] = static_cast<int>(number);
+        // On a small part of an opening or a joint there isn't the mean of the whole side.
+        if (isPassed && isOfSampled()) {
+            places.partsOfSides.resize(places.elements.size());
+            places.partsOfSides[each.place] = {true, each.wayToMiddle};
+        }
     }
 }
 
@@ -452,6 +470,11 @@ void ElementsInCut::findAround() const {
             places.numbers[place] = elements[d].size();
             elements[d].push_back(places.elements[place]);
             ways[d].push_back(places.ways[place]);
+            if (!places.partsOfSides.empty() && places.partsOfSides[place].isAny) {
+                places.partsOfSides[place].number = elements[d].size();
+                elements[d].push_back(places.elements[place]);
+                ways[d].push_back(places.partsOfSides[place].way);
+            }
             if (places.beyond.empty() || places.beyond[place].element == none)
                 continue;
             Beyond& beyond = places.beyond[place];
@@ -541,12 +564,15 @@ TripletD ElementsInCut::findValue(size_t face, const std::vector<Values>& ofDoma
         if (!(share > 0) || ofDomains[domain].inElements.size == 0)
             continue;
         known += share;
+        const bool isPart = !places.partsOfSides.empty() && places.partsOfSides[place].isAny;
+        // The nodes tell best how scalars go on along a small part of a wall, but not that nothing passes it.
         if (const std::vector<float>& ofOuter = ofDomains[domain].ofOuter;
-            !ofOuter.empty() && places.inOuter[place] != none)
+            !ofOuter.empty() && places.inOuter[place] != none && (isPart || components == 3 || !isOfSampled()))
             if (const TripletD value = valueIn({ofOuter.data(), components, ofOuter.size() / components},
                                                places.inOuter[place], components);
                 !std::isnan(value.x())) {
-                sum += value * share;
+                sum += (isPart ? value + findChangeInSide(place, ofDomains[domain].kind, inElement, atNode) : value) *
+                       share;
                 continue;
             }
         if (const Values& values = ofDomains[domain]; places.elements[place] != none) {
@@ -582,9 +608,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
-    // Sampled faces may lie on a small part of a side: the nodes tell best how scalars go on along a wall, but not that
-    // nothing passes it.
-    const bool mayTakeOuter = areInElements && !isWhole_ && (components == 3 || !isOfSampled());
+    const bool mayTakeOuter = areInElements && !isWhole_;
     for (size_t d = 0; d < places.outer.size() && mayTakeOuter; ++d)
         if (places.outer[d] && perDomain[d] && perDomain[d]->isVector() == (components == 3))
             ofDomains[d].ofOuter = listValues(*places.outer[d], *perDomain[d], type);

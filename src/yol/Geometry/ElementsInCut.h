@@ -129,6 +129,14 @@ class ElementsInCut : public ElementToFaceInterpolant {
         ElementFace side;
         bool isOuter;               // one of the mesh
         HybridInterpolantData mean; // of its corners, if it is
+        // Only for places of a sampled surface:
+        Triplet wayToMiddle{};   // of the side, from that of its element
+        bool isOverSide = false; // see PlaceOnFace
+    };
+    struct PartOfSide { // of the mesh, where a place has only that; none elsewhere
+        bool isAny = false;
+        Triplet way{};     // from the middle of the element to that of the side
+        size_t number = 0; // of the way
     };
     struct Beyond { // the element on the other side of a place between two; none elsewhere
         int element = none;
@@ -146,6 +154,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<Beyond> beyond;                    // empty: no place lies between elements
         std::optional<FlowThroughSides> throughSides;  // once somebody has asked
         std::vector<int> inOuter;                      // for each place; empty: none is
+        std::vector<PartOfSide> partsOfSides;          // the same
         // In each domain; null where no place lies on its outside, and empty where none does in any.
         std::vector<std::shared_ptr<const Interpolant>> outer;
 
@@ -169,17 +178,22 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<float> ofOuter{}; // empty: none there
     };
 
+    // From the middle of an element.
+    template <class F, class G>
+    TripletD bring(size_t domain, int element, size_t way, const QuantityKind& kind, F inElement, G atNode) const {
+        const auto here = [&](int other) { return inElement(domain, other); };
+        const TripletD value = here(element);
+        if (domain >= places_->around.size() || !places_->around[domain])
+            return value;
+        return value + places_->around[domain]->findChange(way, value, kind, here,
+                                                           [&](int node) { return atNode(domain, node); });
+    }
     template <class F, class G>
     TripletD bringToPlace(size_t place, const std::vector<float>& sharesBeyond, const QuantityKind& kind, F inElement,
                           G atNode) const {
         const size_t domain = places_->getDomain(place);
-        const auto here = [&](int element) { return inElement(domain, element); };
         const auto bringFrom = [&](int element, size_t way) {
-            const TripletD value = here(element);
-            if (domain >= places_->around.size() || !places_->around[domain])
-                return value;
-            return value + places_->around[domain]->findChange(way, value, kind, here,
-                                                               [&](int node) { return atNode(domain, node); });
+            return bring(domain, element, way, kind, inElement, atNode);
         };
         const double share = sharesBeyond.empty() ? 0 : double(sharesBeyond[place]);
         if (share == 0)
@@ -188,6 +202,15 @@ class ElementsInCut : public ElementToFaceInterpolant {
         const TripletD other = bringFrom(beyond.element, beyond.number);
         return share == 1 ? other
                           : bringFrom(places_->elements[place], places_->numbers[place]) * (1 - share) + other * share;
+    }
+
+    // From the middle of a side to the place on it, as the element tells it.
+    template <class F, class G>
+    TripletD findChangeInSide(size_t place, const QuantityKind& kind, F inElement, G atNode) const {
+        const size_t domain = places_->getDomain(place);
+        const int element = places_->elements[place];
+        return bring(domain, element, places_->numbers[place], kind, inElement, atNode) -
+               bring(domain, element, places_->partsOfSides[place].number, kind, inElement, atNode);
     }
 
     const Places& getPlaces() const;

@@ -56,6 +56,7 @@ class Search {
         cutOff_.resize(meshes.size());
         if (isFlat(surface))
             return;
+        bends_ = findBends(surface);
         walls_.emplace(fluids);
         for (size_t i = 0; i < meshes.size(); ++i)
             if (const std::vector<float>* heights = meshes_[i] ? &meshes_[i]->getRoundSides().heights : nullptr;
@@ -77,8 +78,10 @@ class Search {
                     block.sides.push_back(middles.sides[i]);
                 }
             findElements(block);
-            if (walls_)
+            if (walls_) {
                 settleOnRoundWalls(block);
+                findSidesBelow(block);
+            }
         });
         Block all;
         for (const Block& block : blocks) {
@@ -298,6 +301,40 @@ class Search {
         side = findSide(place, mesh, weights, double(cutOff_[size_t(place.domain)])); // which is flat
     }
 
+    // A cylinder at the radius of a row of faces lies in these, though they are flat.
+    void findSidesBelow(Block& block) const {
+        for (size_t i = 0; i < block.places.size(); ++i)
+            if (PlaceOnFace& place = block.places[i];
+                place.element >= 0 && !place.isOnWall && block.sides[i] == noSide) {
+                block.sides[i] = findSideBelow(place);
+                place.isOverSide = block.sides[i] != noSide;
+            }
+    }
+
+    int findSideBelow(const PlaceOnFace& place) const {
+        constexpr double slight = 0.25; // of the height over the middle of the side
+        const std::span<const int> corners = faces_[place.face];
+        const int nearest = *std::ranges::min_element(
+            corners, {}, [&](int vertex) { return (surface_.getVertices()[size_t(vertex)] - place.point).length(); });
+        const auto findHeight = [&](const Triplet& point) {
+            return std::abs(bends_[size_t(nearest)].getHeight(point - surface_.getVertices()[size_t(nearest)]));
+        };
+        const TripletYOLVector& vertices = meshes_[size_t(place.domain)]->getVertices();
+        for (int side = 0; side < place.shape.getNumFaces(); ++side) {
+            const std::span<const LocalNode> nodes = place.shape.getFace(side);
+            Triplet middle;
+            double highest = 0;
+            for (const LocalNode node : nodes) {
+                const Triplet& corner = vertices[size_t(place.shape.getVertex(node))];
+                middle += corner * (1 / float(nodes.size()));
+                highest = std::max(highest, findHeight(corner));
+            }
+            if (highest <= slight * findHeight(middle))
+                return side;
+        }
+        return noSide;
+    }
+
     // What passes outer sides isn't for the place to tell, however round they are.
     void findOuterSides(Block& all) const {
         const auto asTuple = [](const ElementFace& side) { return std::tuple(side.set, side.element, side.face); };
@@ -315,6 +352,7 @@ class Search {
 
     const Geometry& surface_;
     const TripletYOLVector& normals_;
+    std::vector<Bend> bends_; // of the surface, at its vertices; empty where it is flat
     const Interpolant& known_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::vector<int>> firstElements_; // of the sets of each mesh

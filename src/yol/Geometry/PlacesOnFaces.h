@@ -18,9 +18,10 @@ struct PlaceOnFace {
     int domain = -1;  // among those of the surface's interpolant; negative: it lies in none
     int element = -1; // counted through all sets of the domain
     Shape shape{};
-    int side = -1;         // of the element, in which it lies; negative: in none
-    bool isOuter = false;  // that is one of the mesh
-    bool isOnWall = false; // beside all such sides: there the nodes of the element tell what is, and not the element
+    int side = -1;           // of the element, in which it lies; negative: in none
+    bool isOuter = false;    // that is one of the mesh
+    bool isOverSide = false; // the surface bends through the corners of the side, which is flat
+    bool isOnWall = false;   // beside all such sides: there the nodes of the element tell what is, and not the element
 
     bool isMiddle() const { return std::ranges::all_of(corners, std::logical_not()); }
 };

@@ -17,6 +17,10 @@ bool isCarriedAlong(const std::string& variable) {
     return !lookInName(variable)({"velocity", "pressure", "density", "machnumber", "speedofsound"});
 }
 
+bool followsTemperature(const std::string& variable) {
+    return lookInName(variable)({"density", "enthalpy"});
+}
+
 QuantityKind findQuantityKind(const std::string& variable, bool isVector) {
     if (isVector)
         return {.isFlow = true};

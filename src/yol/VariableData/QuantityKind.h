@@ -20,5 +20,7 @@ QuantityKind findQuantityKind(const std::string& variable, bool isVector);
 
 // What a flow takes with it, such as heat, a species or a phase. Its speed and pressure change as the way gets narrow.
 bool isCarriedAlong(const std::string& variable);
+// What a fluid has by its temperature, but for slight changes of the pressure.
+bool followsTemperature(const std::string& variable);
 
 } // namespace yol

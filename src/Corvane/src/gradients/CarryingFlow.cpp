@@ -18,7 +18,8 @@ static CellFlows makeSpreading(const SideCells& sides) {
 
 CarryingFlow::CarryingFlow(const SideCells& atSides)
     : sides(atSides), spreading(makeSpreading(atSides)), velocities(spreading.values.size()),
-      densities(velocities.size(), 1), viscosities(velocities.size(), 1), rates(velocities.size()) {}
+      densities(velocities.size(), 1), viscosities(velocities.size(), 1), areViscous(velocities.size()),
+      rates(velocities.size()) {}
 
 void CarryingFlow::read(uint32_t mesh, const GradientSource& source, bool isTemperature) {
     const NumberedElements elements(*source.mesh);
@@ -47,6 +48,7 @@ void CarryingFlow::read(uint32_t mesh, const GradientSource& source, bool isTemp
             // A hot gas conducts more, and has more friction in proportion.
             viscosities[i] =
                 viscosityIn && viscosityIn->has(element) ? (*viscosityIn)[element].x() : spreading.conductivities[i];
+            areViscous[i] = densityIn && viscosityIn && viscosityIn->has(element);
         }
     });
 }

@@ -27,7 +27,8 @@ struct CarryingFlow {
     CellFlows spreading; // from cell to cell, whatever flows; alike everywhere unless the file tells it
     std::vector<Triplet> velocities;
     std::vector<float> densities, viscosities;
-    std::vector<float> rates; // how fast the variable changes
+    std::vector<char> areViscous; // cells of which the file tells both of these
+    std::vector<float> rates;     // how fast the variable changes
 };
 
 } // namespace yol

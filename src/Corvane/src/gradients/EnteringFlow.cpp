@@ -5,9 +5,10 @@
 
 namespace yol {
 
-EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides)
-    : flow_(flow), spreading_(flow.spreading), sides_(sides) {
-    std::map<std::pair<uint32_t, int>, std::vector<Cell>> cells;
+EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides,
+                           const std::vector<GivenValues>& given)
+    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given) {
+    std::map<Inlet, std::vector<Cell>> cells;
     for (const SideCells::Open& open : flow.sides.opens)
         if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {
             const auto value = double(spreading_.values[open.cell]);
@@ -17,15 +18,51 @@ EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFl
             if (std::isfinite(cell.entering + cell.next))
                 cells[{meshOf(open), open.faceSet}].push_back(cell);
         }
-    for (auto& [opening, all] : cells)
-        if (const std::optional<double> same = findSame(all))
-            values_.emplace(opening, *same);
+    for (auto& [inlet, all] : cells)
+        if (fitGiven(inlet, all))
+            areGiven_.insert(inlet);
+        else
+            values_.emplace(inlet, findSame(all));
+}
+
+bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const {
+    std::vector<GivenValues::Cell> behind;
+    for (const Cell& cell : cells)
+        behind.push_back({cell.value, cell.next - cell.value, cell.flow});
+    return given_[inlet.first].fitsInlet(inlet.second, behind);
+}
+
+std::optional<double> EnteringFlow::findGiven(const SideCells::Open& opening) const {
+    const Inlet inlet(meshOf(opening), opening.faceSet);
+    if (!areGiven_.contains(inlet) || flow_.velocities[opening.cell].dot(opening.area) >= 0)
+        return std::nullopt;
+    const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
+    const float value = given_[inlet.first].find(inlet.second, faces[opening.face]);
+    return isDefined(value) ? std::optional(double(value)) : std::nullopt;
+}
+
+std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) const {
+    if (flow_.velocities[opening.cell].dot(opening.area) >= 0)
+        return std::nullopt;
+    if (const std::optional<double> given = findGiven(opening))
+        return given;
+    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    return found != values_.end() && found->second.isSure ? std::optional(found->second.value) : std::nullopt;
+}
+
+double EnteringFlow::findUntold(const SideCells::Open& opening) const {
+    const auto entering = -double(flow_.carrierIn(opening.cell).dot(opening.area));
+    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    if (!(entering > 0) || found == values_.end())
+        return 0;
+    const auto bySlope = double(spreading_.values[opening.cell] + findSlope(opening).dot(opening.toMiddle));
+    return entering * std::abs(found->second.value - bySlope);
 }
 
 // What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has
 // taken it along for half a cell there, and then for one and a half. As that grows with the way, or with the power 2/3
 // of it, there is a third or a half as much. Where it began before the inlet, or in a developed flow, there is more.
-std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
+EnteringFlow::Same EnteringFlow::findSame(std::vector<Cell>& cells) {
     constexpr double most = 0.55;
     std::ranges::sort(cells, {}, &Cell::entering);
     double left = 0, first = 0, next = 0;
@@ -36,7 +73,7 @@ std::optional<double> EnteringFlow::findSame(std::vector<Cell>& cells) {
         first += cell.flow * std::abs(cell.value - middle->entering);
         next += cell.flow * std::abs(cell.next - middle->entering);
     }
-    return first < most * next ? std::optional(middle->entering) : std::nullopt;
+    return {middle->entering, first < most * next};
 }
 
 Triplet EnteringFlow::findSlope(const SideCells::Open& opening) const {

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/CarryingFlow.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
+#include "Corvane/src/sides/GivenValues.h"
 
 #include <map>
 #include <optional>
@@ -11,17 +12,17 @@ namespace yol {
 // What flows bring along through the openings of the meshes.
 class EnteringFlow {
   public:
-    // `sides`: of each mesh.
-    EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides);
+    // `sides` and `given`: of each mesh.
+    EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides,
+                 const std::vector<GivenValues>& given);
 
     bool passes(const SideCells::Open& face) const { return sides_[meshOf(face)].passed.contains(face.faceSet); }
-    // None unless it comes in there, alike everywhere, and changes at once behind: then the slopes tell nothing of it.
-    std::optional<double> findValue(const SideCells::Open& opening) const {
-        if (flow_.velocities[opening.cell].dot(opening.area) >= 0)
-            return std::nullopt;
-        const auto found = values_.find({meshOf(opening), opening.faceSet});
-        return found != values_.end() ? std::optional(found->second) : std::nullopt;
-    }
+    // With what it comes in there, where the solver was told that.
+    std::optional<double> findGiven(const SideCells::Open& opening) const;
+    // The same, or where that is alike everywhere and changes at once behind: then the slopes tell nothing of it.
+    std::optional<double> findValue(const SideCells::Open& opening) const;
+    // How much more or less comes in if that is alike everywhere, though the slopes tell otherwise.
+    double findUntold(const SideCells::Open& opening) const;
     // The cells on one side alone tell that in the last one, half a cell behind.
     Triplet findSlope(const SideCells::Open& opening) const;
 
@@ -30,14 +31,22 @@ class EnteringFlow {
         double value, entering, next; // in itself, and as its slopes go on to the opening, and to the next cell
         double flow;                  // that comes in
     };
-    static std::optional<double> findSame(std::vector<Cell>& cells);
+    using Inlet = std::pair<uint32_t, int>; // mesh and face set
+    struct Same {
+        double value;
+        bool isSure;
+    };
+    static Same findSame(std::vector<Cell>& cells);
+    bool fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const;
 
     uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
 
     const CarryingFlow& flow_;
     const CellFlows& spreading_;
     const std::vector<SidesOfFlow>& sides_;
-    std::map<std::pair<uint32_t, int>, double> values_; // by mesh and face set
+    const std::vector<GivenValues>& given_;
+    std::map<Inlet, Same> values_;
+    std::set<Inlet> areGiven_;
 };
 
 } // namespace yol

@@ -32,10 +32,10 @@ class FlowBalances {
   public:
     // `flows`: of each mesh; see joinMeshesOfFlows. All cells of a flow tell together what it takes along.
     FlowBalances(CarryingFlow& flow, const EnteringFlow& entering, const std::vector<SidesOfFlow>& faceSets,
-                 const std::vector<uint32_t>& flows, const GradientTask& task)
+                 const std::vector<GivenValues>& given, const std::vector<uint32_t>& flows, const GradientTask& task)
         : sides_(flow.sides), variable_(task.variable),
           isTemperature_(SharedNodes::isTemperature(variable_, task.results)), flow_(flow), entering_(entering),
-          faceSets_(faceSets), flows_(flows), moreByOther_(flow_.rates.size()),
+          faceSets_(faceSets), given_(given), flows_(flows), moreByOther_(flow_.rates.size()),
           gains_(flow_.spreading.findGains(sides_.balanced)) {
         for (uint32_t m = 0; m < sides_.domains.size(); ++m)
             if (sides_.domains[m].mesh && task.sources[m]->viscosity && isTemperature_ &&
@@ -78,8 +78,8 @@ class FlowBalances {
         evenOutWalls(balanced);
         for (const BalancedFace& face : balanced)
             take(face, found[sides_.cells[face.open->cell].mesh]);
-        if (variable_ == "Temperature")
-            takeGivenTemperatures(expected, found);
+        takeGivenOnWalls(expected, found);
+        takeGivenAtInlets(found);
         return found;
     }
 
@@ -106,7 +106,7 @@ class FlowBalances {
         double warming;  // the cell, as the values change
         ByScheme others; // how much more the former would be if the solver took what the flow carries by these
         double left;     // the part of all that the cells inside don't tell
-        double inexact;  // that part of all that passes the cell
+        double inexact;  // that part of all that passes the cell, and what may have come in otherwise
     };
     struct BalancedFace {
         const SideCells::Open* open;
@@ -313,6 +313,7 @@ class FlowBalances {
         double in = double(gains_[cell].net) + made;
         walls.clear();
         bool isSudden = false;
+        double untold = 0; // of what comes in
         for (const SideCells::Open& open : sides_.opensOf(cell))
             if (!entering_.passes(open))
                 walls.push_back(&open);
@@ -322,6 +323,7 @@ class FlowBalances {
             } else {
                 slope = entering_.findSlope(open);
                 in += double(slope.dot(open.area) * flow_.spreading.conductivities[cell]);
+                untold += entering_.findUntold(open);
             }
         ByScheme others = flow_.findCarriedThroughFaces(cell, entering_);
         const double carried = sources.carried * (!sources.made ? others[scheme]
@@ -338,7 +340,8 @@ class FlowBalances {
                        sources.carried * flow_.findTakenUp(cell) / conductivity,
                        others,
                        sources.left,
-                       sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) /
+                       (sources.left * (double(gains_[cell].all) + sources.carried * flow_.findPassing(cell)) +
+                        sources.carried * untold) /
                            conductivity};
     }
 
@@ -390,7 +393,7 @@ class FlowBalances {
                 .area = area};
     }
 
-    struct GivenFace { // of a wall of which the file tells a temperature
+    struct GivenFace { // of a wall of which the file tells the value
         const SideCells::Open* open;
         double outwards; // the slope from its cell to that
     };
@@ -401,13 +404,14 @@ class FlowBalances {
         std::map<Wall, std::vector<GivenFace>> walls;
         for (const SideCells::Open& open : sides_.opens) {
             const SideCells::Cell& cell = sides_.cells[open.cell];
-            const std::map<int, double>& temperatures = faceSets_[cell.mesh].temperatures;
-            const auto given = temperatures.find(open.faceSet);
-            if (given == temperatures.end() || !sides_.isKnown(open.cell) || cell.isTetrahedron ||
+            const std::optional<Wall> wall = findWall(open);
+            if (!wall || !given_[cell.mesh].has(open.faceSet) || !sides_.isKnown(open.cell) || cell.isTetrahedron ||
                 rowOf(open).area == 0)
                 continue;
+            const OuterFaces& faces = OuterFaces::of(*sides_.domains[cell.mesh].mesh);
             const BesideWall beside = findBeside(open);
-            walls[*findWall(open)].push_back({&open, (given->second - beside.value) / beside.toWall});
+            if (const float given = given_[cell.mesh].find(open.faceSet, faces[open.face]); isDefined(given))
+                walls[*wall].push_back({&open, (double(given) - beside.value) / beside.toWall});
         }
         return walls;
     }
@@ -443,7 +447,7 @@ class FlowBalances {
         return steeper > 0 && std::abs(more) < most * untold * change;
     }
     // So much flows there in what the solver has balanced.
-    void takeGivenTemperatures(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
+    void takeGivenOnWalls(const std::vector<TripletYOLVector>& expected, std::vector<OnSides>& found) const {
         for (const auto& [wall, faces] : findGivenFaces())
             if (isKeptAtGiven(faces, expected, found))
                 for (const auto& [open, slope] : faces) {
@@ -453,6 +457,17 @@ class FlowBalances {
                     sides.outwards[open->face] = slope;
                     sides.atGiven.insert(open->faceSet);
                 }
+    }
+    // Against the flow as much spreads out there, as heat from a flame does into the plate of its burner.
+    void takeGivenAtInlets(std::vector<OnSides>& found) const {
+        for (const SideCells::Open& open : sides_.opens) {
+            const SideCells::Cell& cell = sides_.cells[open.cell];
+            if (const auto given = entering_.findGiven(open);
+                given && sides_.isKnown(open.cell) && !cell.isTetrahedron) {
+                const BesideWall beside = findBeside(open);
+                found[cell.mesh].outwards[open.face] = (*given - beside.value) / beside.toWall;
+            }
+        }
     }
     void take(const BalancedFace& face, OnSides& sides) const {
         const SideCells::Open& open = *face.open;
@@ -549,12 +564,19 @@ class FlowBalances {
     CarryingFlow& flow_;
     const EnteringFlow& entering_;
     const std::vector<SidesOfFlow>& faceSets_; // by mesh
-    const std::vector<uint32_t>& flows_;       // the same
-    std::vector<float> moreByOther_;           // how much faster the values change by the other rate
-    std::vector<CellFlows::Gain> gains_;       // what spreads into the cells
-    std::vector<Row> rows_;                    // by open face
-    std::map<uint32_t, Told> told_;            // by flow
+    const std::vector<GivenValues>& given_;    // the same
+    const std::vector<uint32_t>& flows_;
+    std::vector<float> moreByOther_;     // how much faster the values change by the other rate
+    std::vector<CellFlows::Gain> gains_; // what spreads into the cells
+    std::vector<Row> rows_;              // by open face
+    std::map<uint32_t, Told> told_;      // by flow
 };
+
+GivenValues readGiven(const GradientTask& task, size_t mesh, const SidesOfFlow& sides) {
+    std::set<int> faceSets = sides.passed;
+    faceSets.insert(sides.walls.begin(), sides.walls.end());
+    return {*task.sources[mesh]->scalar, *task.meshes[mesh], faceSets};
+}
 
 CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
     CarryingFlow flow(sides);
@@ -569,9 +591,9 @@ CarryingFlow readFlow(const SideCells& sides, const GradientTask& task) {
 // As they are if the meshes have one shape.
 struct FlowsInShape {
     FlowsInShape(std::shared_ptr<const SideCells> itsSides, const std::vector<SidesOfFlow>& faceSets,
-                 const std::vector<uint32_t>& flows, const GradientTask& task)
-        : sides(std::move(itsSides)), flow(readFlow(*sides, task)), entering(flow, faceSets),
-          balances(flow, entering, faceSets, flows, task) {}
+                 const std::vector<GivenValues>& given, const std::vector<uint32_t>& flows, const GradientTask& task)
+        : sides(std::move(itsSides)), flow(readFlow(*sides, task)), entering(flow, faceSets, given),
+          balances(flow, entering, faceSets, given, flows, task) {}
 
     std::shared_ptr<const SideCells> sides;
     CarryingFlow flow;
@@ -598,6 +620,10 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
                            std::vector<SideCells::Domain>>;
     using Known = LastUsed<Key, std::shared_ptr<const SideCells>>;
     const std::vector<uint32_t> flows = joinMeshesOfFlows(shared.get(), all.size());
+    std::vector<GivenValues> given(task.meshes.size());
+    for (size_t i = 0; i < given.size(); ++i)
+        if (domains[i].mesh)
+            given[i] = readGiven(task, i, faceSets[i]);
     std::unique_ptr<const FlowsInShape> best;
     for (const Revolution& shape : Revolution::findPossible(all)) {
         for (SideCells::Domain& domain : domains)
@@ -607,7 +633,7 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
                 const auto joints = JointFaces::find(all, shared, task.results);
                 return std::make_shared<const SideCells>(domains, *joints, *joints, periodic);
             });
-        auto inShape = std::make_unique<const FlowsInShape>(sides, faceSets, flows, task);
+        auto inShape = std::make_unique<const FlowsInShape>(sides, faceSets, given, flows, task);
         if (!best || Revolution::isBetter(inShape->balances.findLeft(), best->balances.findLeft()))
             best = std::move(inShape);
     }

@@ -15,7 +15,6 @@ struct SidesOfFlow {         // face sets of one domain
     std::set<int> passed;
     std::vector<int> walls;
     std::map<int, std::string> boundaries; // of the walls
-    std::map<int, double> temperatures;    // of those for which the solver was told one
 };
 SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results);
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/CarryingFlow.h"
 #include "Corvane/src/gradients/EnteringFlow.h"
+#include "Corvane/src/gradients/LawOfTheWall.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -36,6 +37,17 @@ static double findWidening(const SideCells& sides, size_t cell, const Triplet& i
     return before > 0 && behind > 0 ? behind / before : 1;
 }
 
+// The shear on the wall. Where the flow falls behind it farther inside, the wall moves: then the law of the wall tells
+// the speed of the first cell beside it.
+static double findFriction(const CarryingFlow& flow, size_t cell, double depth, double way, const Triplet& change,
+                           const Triplet& along) {
+    const auto speed = double(flow.velocities[cell].dot(along)), more = double(change.dot(along));
+    if (speed > 0 || !(more > 0) || !flow.areViscous[cell])
+        return speed / depth;
+    const LawOfTheWall law(depth, depth + way, more, double(flow.viscosities[cell] / flow.densities[cell]));
+    return -law.findPart(0) * more / depth;
+}
+
 static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const EnteringFlow& entering) {
     const std::vector<float>&values = flow.spreading.values, &conductivities = flow.spreading.conductivities;
     const Triplet inwards = wall.area / -wall.area.length();
@@ -55,7 +67,7 @@ static Row findRow(const CarryingFlow& flow, const SideCells::Open& wall, const 
         if (i == 0) {
             along = intoPlane(change, inwards);
             along.normalize();
-            row.friction = double(flow.velocities[cell].dot(along)) / depth;
+            row.friction = findFriction(flow, cell, depth, way, change, along);
             const auto onWall = [&](const std::vector<float>& all) {
                 return double(all[cell]) * std::pow(double(all[cell] / all[link->cell]), depth / way);
             };

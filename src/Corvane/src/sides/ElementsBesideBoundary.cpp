@@ -6,6 +6,7 @@
 #include "Corvane/src/sides/FlowIntoLastCells.h"
 #include "Corvane/src/sides/FluidSteps.h"
 #include "Corvane/src/sides/forFaces.h"
+#include "Corvane/src/sides/GivenValues.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/NumberedElements.h"
 #include "Corvane/src/sides/OuterFaces.h"
@@ -24,6 +25,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
+#include <cmath>
 #include <map>
 
 namespace yol {
@@ -113,24 +115,6 @@ static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehin
     }
 }
 
-// What the solver was told of the boundaries of a type, by their face sets.
-static std::map<int, float> readGiven(const std::string& quantity, const std::string& type, const DomainGeometry& mesh,
-                                      TROVDIImp& results) {
-    std::map<int, float> ofFaceSets;
-    const std::string& domain = mesh.getNameInFile();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const bool isOfType = results.getBoundaryInfoMap().at(boundary).type == type;
-        const std::string given = isOfType ? results.getSetting(quantity + " at " + boundary) : "";
-        if (given.empty())
-            continue;
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    ofFaceSets[faceSet] = std::stof(given);
-    }
-    return ofFaceSets;
-}
-
 void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
                                      const std::shared_ptr<const Surface>& surface, const std::vector<float>& behind,
                                      std::vector<float>& values) const {
@@ -138,26 +122,32 @@ void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
                isPressure = !variable.isVector() && variable.getName() == "Pressure";
     if (surface->eachOpening.empty() || (!isVelocity && !isPressure))
         return;
-    const std::string& domain = variable.getDomain();
-    const std::map<int, float> given =
-        isPressure ? readGiven("Pressure", "OUTLET", *DataStorage::instance()->getDomainGeometry(domain),
-                               *OpenCases::getDI(domain, ""))
-                   : std::map<int, float>();
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    const GivenValues given = isPressure ? GivenValues(variable, mesh, findFaceSets()) : GivenValues();
     for (const auto& [faceSet, faces] : surface->eachOpening) {
         const std::shared_ptr<const OpeningFaces> opening(surface, &faces);
-        const auto held = given.find(faceSet);
+        const std::optional<float> held = given.findEven(faceSet);
         if (isVelocity)
             balanceOpenings(variable, type, faceSet, opening, *this, behind, values);
         else
-            balancePressure(variable, type, faceSet, opening, *this, held != given.end() ? &held->second : nullptr,
-                            values);
+            balancePressure(variable, type, faceSet, opening, *this, held ? &*held : nullptr, values);
     }
 }
 
-void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
-    const std::shared_ptr<const Surface> surface = getSurface(variable);
-    if (!surface)
-        return;
+void ElementsBesideBoundary::takeGiven(const Variable& variable, VarType type,
+                                       const std::shared_ptr<const Surface>& surface,
+                                       std::vector<float>& values) const {
+    if (variable.isVector())
+        return fitToDensity(variable, surface, values);
+    const std::vector<float> given = findGiven(variable, type, *surface);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i]))
+            values[i] = given[i];
+}
+
+void ElementsBesideBoundary::goOnToFaces(const Variable& variable, VarType type,
+                                         const std::shared_ptr<const Surface>& surface,
+                                         std::vector<float>& values) const {
     const std::vector<float> behind = values;
     const Changes changes = findChanges(variable, type, surface->rows, values);
     const std::vector<double> shares = findSharesOnWay(variable, type, surface, changes);
@@ -170,27 +160,34 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         if (const size_t face = i / components; isDefined(values[i]))
             values[i] += float(changes[face].further[i % components] * shares[face]);
     balance(variable, type, surface, behind, values);
-    const std::vector<float> given = findGiven(variable, *surface);
-    for (size_t i = 0; i < given.size(); ++i)
-        if (isDefined(given[i]))
-            values[i] = given[i];
+}
+
+void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface)
+        return;
+    const std::vector<float> behind = values;
+    goOnToFaces(variable, type, surface, values);
+    takeGiven(variable, type, surface, values);
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(variable, type, *surface, behind, values);
 }
 
-OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const {
+OpeningFaces ElementsBesideBoundary::listOpenings(const DomainGeometry& mesh, const std::set<int>& passed,
+                                                  TROVDIImp& results) const {
     const NumberedElements elements(mesh);
+    const std::vector<OuterFaces::Face> ofMesh = findOpeningFaces(mesh, passed, results);
     OpeningFaces openings;
-    for (size_t i = 0; i < size() && !faceSets.empty(); ++i) {
-        const auto [side, faceSet] = getPlaces()[i];
-        const auto element = uint32_t(getElements()[i]);
-        const TripletD area = faceSets.contains(faceSet)
-                                  ? TripletD(elements[element].getAreaVectorForFace(side, mesh.getVertices()))
-                                  : TripletD();
+    for (size_t i = 0; i < size() && !ofMesh.empty(); ++i) {
+        const OuterFaces::Face place{uint32_t(getElements()[i]), getPlaces()[i].side};
+        const TripletD area =
+            std::ranges::binary_search(ofMesh, place)
+                ? TripletD(elements[place.element].getAreaVectorForFace(place.side, mesh.getVertices()))
+                : TripletD();
         if (!(area.length() > 0))
             continue;
         openings.numbers.push_back(uint32_t(i));
-        openings.places.push_back({element, side});
+        openings.places.push_back(place);
         openings.areas.push_back(area);
     }
     return openings;
@@ -222,16 +219,13 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
-    if (!further.empty()) {
-        std::vector<float> values(further.size());
-        std::ranges::transform(behind, further, values.begin(), std::plus());
-        balance(variable, type, surface, behind, values);
-        std::ranges::transform(values, behind, further.begin(), std::minus());
-    }
-    const std::vector<float> given = findGiven(variable, *surface);
-    for (size_t i = 0; i < given.size(); ++i)
-        if (isDefined(given[i]))
-            further[i] = given[i] - behind[i];
+    if (further.empty())
+        return further;
+    std::vector<float> values(further.size());
+    std::ranges::transform(behind, further, values.begin(), std::plus());
+    balance(variable, type, surface, behind, values);
+    takeGiven(variable, type, surface, values);
+    std::ranges::transform(values, behind, further.begin(), std::minus());
     return further;
 }
 
@@ -266,6 +260,19 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     const std::shared_ptr<const Surface> surface = getSurface(density);
     if (!surface || !surface->rows)
         return {};
+    TripletYOLVector more = compareFlowInRows(density, velocity, volumeFraction, surface);
+    if (volumeFraction)
+        return more;
+    const std::vector<float> given = findGiven(density, VarType::Current, *surface);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (isDefined(given[i])) // there the velocity fits the density
+            more[i] = Triplet(0, 0, 0);
+    return more;
+}
+
+TripletYOLVector ElementsBesideBoundary::compareFlowInRows(const Variable& density, const Variable& velocity,
+                                                           const Variable* volumeFraction,
+                                                           const std::shared_ptr<const Surface>& surface) const {
     const auto findKind = [](const Variable* variable) {
         return variable ? findQuantityKind(variable->getName(), false) : QuantityKind{.isFlow = true};
     };
@@ -332,38 +339,125 @@ std::vector<QuantityKind> ElementsBesideBoundary::findKinds(const Variable& vari
     return kinds;
 }
 
-// Which carries the variable, if anything does: a phase has its own one, or that of all that flows.
-static const Variable* findCarrier(const Variable& variable) {
+// A phase has its own one, or that of all that flows.
+static const Variable* findVelocity(const Variable& variable) {
     const std::string &name = variable.getName(), &domain = variable.getDomain();
-    if (variable.isVector() || !isCarriedAlong(name))
-        return nullptr;
     for (const std::string& velocity : {name.substr(0, name.find('.')) + ".Velocity", std::string("Velocity")})
         if (const Variable* found = DataStorage::instance()->getVariable(velocity, domain); found && found->isVector())
             return found;
     return nullptr;
 }
 
-std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, const Surface& surface) const {
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
-    if (variable.getName() != "Temperature" || !mesh || !results)
-        return {};
-    const std::map<int, float> ofFaceSets = readGiven("Temperature", "INLET", *mesh, *results);
-    if (ofFaceSets.empty())
-        return {};
-    const Variable* const velocity = findCarrier(variable);
-    const std::vector<float> velocities =
-        velocity ? listValues(ElementInterpolant(variable.getDomain(), getElements()), *velocity, VarType::Current)
-                 : std::vector<float>();
-    std::vector<float> onFaces(size(), UNDEFINED);
-    for (size_t i = 0; i < surface.openings.numbers.size(); ++i) {
-        const uint32_t number = surface.openings.numbers[i];
-        const auto given = ofFaceSets.find(getPlaces()[number].faceSet);
-        const bool leaves = velocity && valueAt(velocities, number, 3).dot(surface.openings.areas[i]) >= 0;
-        if (given != ofFaceSets.end() && !leaves)
-            onFaces[number] = given->second;
+// Few solvers hold the density: a gas has that of its pressure and temperature. What the file tells counts where
+// another mixture comes in.
+static std::vector<float> keepOtherMixtures(std::vector<float> given, const std::vector<float>& behind,
+                                            const std::vector<float>& byTemperature) {
+    constexpr float considerable = 0.05f;
+    for (size_t i = 0; i < given.size(); ++i) {
+        const float known = byTemperature.empty() ? UNDEFINED : byTemperature[i],
+                    other = isDefined(known) ? known : behind[i];
+        if (isDefined(given[i]) && std::abs(given[i] - other) < considerable * other)
+            given[i] = known;
     }
-    return onFaces;
+    return given;
+}
+
+std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, VarType type,
+                                                     const Surface& surface) const {
+    const std::string &name = variable.getName(), &domain = variable.getDomain();
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const auto& [numbers, places, areas] = surface.openings;
+    const bool isDensity = name == "Density";
+    if (variable.isVector() || places.empty() || (isDensity ? hasPhases(results) : !isCarriedAlong(name)))
+        return {};
+    std::map<int, std::vector<size_t>> ofFaceSets;
+    std::set<int> faceSets;
+    for (size_t i = 0; i < numbers.size(); ++i)
+        faceSets.insert(getPlaces()[numbers[i]].faceSet);
+    const GivenValues given(variable, *DataStorage::instance()->getDomainGeometry(domain), faceSets);
+    if (!given.isKnown())
+        return followsTemperature(name) ? findByTemperature(variable, type, surface) : std::vector<float>();
+    const ElementInterpolant elements(domain, getElements());
+    const Variable* const velocity = findVelocity(variable);
+    const std::vector<float> behind = listValues(elements, variable, type),
+                             velocities =
+                                 velocity ? listValues(elements, *velocity, VarType::Current) : std::vector<float>();
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (!velocity || valueAt(velocities, numbers[i], 3).dot(areas[i]) < 0)
+            ofFaceSets[getPlaces()[numbers[i]].faceSet].push_back(i);
+    const Changes changes = findChanges(variable, type, surface.rows, behind);
+    std::vector<float> onFaces(size(), UNDEFINED);
+    for (const auto& [faceSet, faces] : ofFaceSets) {
+        std::vector<GivenValues::Cell> cells;
+        for (const size_t i : faces)
+            if (const uint32_t number = numbers[i]; isDefined(behind[number]) && !changes.empty())
+                cells.push_back({behind[number], findSteepest(changes[number].inRow), areas[i].length()});
+        if (given.fitsInlet(faceSet, cells))
+            for (const size_t i : faces)
+                onFaces[numbers[i]] = given.find(faceSet, places[i]);
+    }
+    return isDensity ? keepOtherMixtures(onFaces, behind, findByTemperature(variable, type, surface)) : onFaces;
+}
+
+// Where the solver was told the temperature alone, the rest is as it belongs to that between the first two cells. The
+// volume of a gas does, and not its density.
+std::vector<float> ElementsBesideBoundary::findByTemperature(const Variable& variable, VarType type,
+                                                             const Surface& surface) const {
+    constexpr double considerable = 0.02; // of the way to what is given
+    const std::string& domain = variable.getDomain();
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const Variable* const temperature = surface.rows ? findInFile("Temperature", domain, results) : nullptr;
+    if (!temperature || hasPhases(results))
+        return {};
+    std::vector<float> values = findGiven(*temperature, VarType::Current, surface);
+    if (values.empty())
+        return {};
+    const ElementInterpolant elements(domain, getElements());
+    const std::vector<float> behind = listValues(elements, variable, type),
+                             temperatures = listValues(elements, *temperature, VarType::Current),
+                             next = surface.rows->listTellers(variable, type)[0],
+                             temperaturesNext = surface.rows->listTellers(*temperature, VarType::Current)[0];
+    const bool isDensity = variable.getName() == "Density";
+    const auto toLinear = [&](double value) { return isDensity ? 1 / value : value; };
+    const auto& [firsts, tellers, weights] = surface.rows->getTellers()[0];
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (!isDefined(values[i]))
+            continue;
+        const double own = toLinear(valueAt(behind, i, 1)[0]), ownTemperature = valueAt(temperatures, i, 1)[0],
+                     missing = double(values[i]) - ownTemperature;
+        double step = 0, stepOfTemperature = 0;
+        for (size_t k = firsts[i]; k < firsts[i + 1]; ++k) {
+            step += (toLinear(valueAt(next, k, 1)[0]) - own) * double(weights[k]);
+            stepOfTemperature += (valueAt(temperaturesNext, k, 1)[0] - ownTemperature) * double(weights[k]);
+        }
+        const double value = toLinear(own + missing * step / stepOfTemperature);
+        const bool isKnown = std::abs(stepOfTemperature) > considerable * std::abs(missing) && std::isfinite(value) &&
+                             (!isDensity || value > 0);
+        values[i] = isKnown ? float(value) : UNDEFINED;
+    }
+    return values;
+}
+
+// The same mass comes in, whatever density it has.
+void ElementsBesideBoundary::fitToDensity(const Variable& velocity, const std::shared_ptr<const Surface>& surface,
+                                          std::vector<float>& values) const {
+    const std::string& domain = velocity.getDomain();
+    const TROVDIImp* const results = velocity.getName() == "Velocity" ? OpenCases::getDI(domain, "") : nullptr;
+    const Variable* const density = results && !hasPhases(*results) ? findInFile("Density", domain, *results) : nullptr;
+    const std::vector<float> given = density ? findGiven(*density, VarType::Current, *surface) : std::vector<float>();
+    if (given.empty())
+        return;
+    std::vector<float> densities = listValues(ElementInterpolant(domain, getElements()), *density, VarType::Current);
+    goOnToFaces(*density, VarType::Current, surface, densities);
+    const TripletYOLVector more = compareFlowInRows(*density, velocity, nullptr, surface);
+    for (size_t i = 0; i < given.size(); ++i)
+        for (size_t c = 0; c < 3 && isDefined(given[i]) && isDefined(densities[i]); ++c)
+            values[3 * i + c] = (values[3 * i + c] * densities[i] + (more.empty() ? 0 : more[i][c])) / given[i];
+}
+
+// Which carries the variable, if anything does.
+static const Variable* findCarrier(const Variable& variable) {
+    return variable.isVector() || !isCarriedAlong(variable.getName()) ? nullptr : findVelocity(variable);
 }
 
 // Null where nothing around some elements lies behind joints.
@@ -569,11 +663,13 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
-    const std::set<int> openings = findOpenings(mesh, passed, results);
-    surface.openings = listOpenings(mesh, openings);
-    for (const int faceSet : openings)
-        if (OpeningFaces faces = listOpenings(mesh, {faceSet}); !faces.places.empty())
-            surface.eachOpening.emplace(faceSet, std::move(faces));
+    surface.openings = listOpenings(mesh, passed, results);
+    for (size_t i = 0; i < surface.openings.numbers.size(); ++i) {
+        OpeningFaces& ofFaceSet = surface.eachOpening[getPlaces()[surface.openings.numbers[i]].faceSet];
+        ofFaceSet.numbers.push_back(surface.openings.numbers[i]);
+        ofFaceSet.places.push_back(surface.openings.places[i]);
+        ofFaceSet.areas.push_back(surface.openings.areas[i]);
+    }
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

@@ -66,6 +66,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         std::map<int, OpeningFaces>
             eachOpening; // the same ones by their face sets: what flows in and out differs there
     };
+    std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
     // the surface of the faces if none is given. Tells whether anything goes on.
     bool goOnToWalls(const Variable& variable, std::vector<float>& values,
@@ -76,16 +77,25 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
   private:
     using Meshes = std::vector<const DomainGeometry*>;
     using Changes = std::vector<RowsBehindFaces::Change>; // none where nothing changes
-    // With what a fluid comes in, where the solver was told that: the cells have it as it has met others there. For
-    // each face, undefined elsewhere and where it leaves; empty where nothing is given.
-    std::vector<float> findGiven(const Variable& variable, const Surface& surface) const;
-    std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
+    // With what a fluid comes in, where the solver was told that. For each face, undefined elsewhere and where it
+    // leaves; empty where nothing is given.
+    std::vector<float> findGiven(const Variable& variable, VarType type, const Surface& surface) const;
+    std::vector<float> findByTemperature(const Variable& variable, VarType type, const Surface& surface) const;
+    void fitToDensity(const Variable& velocity, const std::shared_ptr<const Surface>& surface,
+                      std::vector<float>& values) const;
+    void takeGiven(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                   std::vector<float>& values) const;
+    void goOnToFaces(const Variable& variable, VarType type, const std::shared_ptr<const Surface>& surface,
+                     std::vector<float>& values) const; // as the elements tell
+    TripletYOLVector compareFlowInRows(const Variable& density, const Variable& velocity,
+                                       const Variable* volumeFraction,
+                                       const std::shared_ptr<const Surface>& surface) const;
     Changes findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                         const std::vector<float>& values) const;
     std::vector<QuantityKind> findKinds(const Variable& variable, const std::optional<RowsBehindFaces>& rows) const;
     std::vector<double> findSharesOnWay(const Variable& variable, VarType type,
                                         const std::shared_ptr<const Surface>& surface, const Changes& changes) const;
-    OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
+    OpeningFaces listOpenings(const DomainGeometry& mesh, const std::set<int>& passed, TROVDIImp& results) const;
     void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
                     std::vector<float>& values) const;
     // Through openings flows what the cells behind them pass on, if the variable is what flows.

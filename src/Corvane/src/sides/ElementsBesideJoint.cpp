@@ -657,17 +657,15 @@ void ElementsBesideJoint::withMeshes(const std::string& domain, F use) {
         use(*results, meshes, size_t(own - meshes.begin()));
 }
 
-void ElementsBesideJoint::takeFromOpenings(const DomainGeometry& mesh, const Variable& variable, VarType type,
-                                           TROVDIImp& results, std::vector<float> behind,
+void ElementsBesideJoint::takeFromOpenings(const Variable& variable, VarType type, std::vector<float> behind,
                                            std::vector<float>& values) const {
-    const std::set<int> openings = findOpenings(mesh, findFaceSets(), results);
-    if (openings.empty())
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface || surface->openings.numbers.empty())
         return;
     ElementsBesideBoundary::bringToFaces(variable, type, behind);
     const size_t components = variable.isVector() ? 3 : 1;
-    for (size_t i = 0; i < values.size(); ++i)
-        if (openings.contains(getPlaces()[i / components].faceSet))
-            values[i] = behind[i];
+    for (const uint32_t face : surface->openings.numbers)
+        std::copy_n(&behind[face * components], components, &values[face * components]);
 }
 
 void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -684,7 +682,7 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
                 goOnToWalls(variable, values);
             if (isInCut) {
                 mixture.keepForCut(mixed, values);
-                takeFromOpenings(*meshes[own], variable, type, results, behind, values);
+                takeFromOpenings(variable, type, behind, values);
             }
             return;
         }
@@ -715,14 +713,15 @@ TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const
         if (faces_ != Faces::inCut)
             return;
         const std::vector<char> areShared = mixture.findShared();
-        const std::set<int> openings = findOpenings(*meshes[own], findFaceSets(), results);
-        const TripletYOLVector ofOpenings =
-            openings.empty() ? TripletYOLVector()
-                             : ElementsBesideBoundary::compareFlow(density, velocity, volumeFraction);
         for (size_t i = 0; i < more.size(); ++i)
             if (!areShared[i])
-                more[i] = !ofOpenings.empty() && openings.contains(getPlaces()[i].faceSet) ? ofOpenings[i]
-                                                                                           : Triplet::undefined();
+                more[i] = Triplet::undefined();
+        const std::shared_ptr<const Surface> surface = getSurface(density);
+        if (!surface || surface->openings.numbers.empty())
+            return;
+        const TripletYOLVector ofOpenings = ElementsBesideBoundary::compareFlow(density, velocity, volumeFraction);
+        for (const uint32_t face : surface->openings.numbers)
+            more[face] = ofOpenings[face];
     });
     return more;
 }

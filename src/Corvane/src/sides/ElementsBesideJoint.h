@@ -49,8 +49,8 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     static void withMeshes(const std::string& domain, F use);
     void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const override;
     // A cut in an opening has what that has. `behind`: the values of the elements.
-    void takeFromOpenings(const DomainGeometry& mesh, const Variable& variable, VarType type, TROVDIImp& results,
-                          std::vector<float> behind, std::vector<float>& values) const;
+    void takeFromOpenings(const Variable& variable, VarType type, std::vector<float> behind,
+                          std::vector<float>& values) const;
     // None when it has all faces in these sets.
     std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
 

@@ -27,14 +27,8 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     for (const OuterFaces::Face& face : findFacesGoingOn(original, results))
         joints_.emplace_back(face.element, face.side);
     std::ranges::sort(joints_);
-    openings_ = listFaces(findOpenings(original, findAllFaceSets(original), results));
-    if (std::ranges::includes(joints_, listFaces(findUnnamedFaceSets(original, results))))
-        return;
-    // Among faces that the results don't name some are openings, and others walls.
-    const std::vector<OuterFaces::Face> walls = findWallsAmongPassed(original, results);
-    std::erase_if(openings_, [&](const auto& face) {
-        return std::ranges::binary_search(walls, OuterFaces::Face{face.first, face.second});
-    });
+    for (const OuterFaces::Face& face : findOpeningFaces(original, findAllFaceSets(original), results))
+        openings_.emplace_back(face.element, face.side);
 }
 
 RowThroughElement::End OpenSides::find(uint32_t element, int side) const {

@@ -10,8 +10,8 @@ namespace yol {
 
 ResultsOfBodies::ResultsOfBodies(TROVDIImp& results, const std::vector<std::shared_ptr<WholeBody>>& bodies)
     : results_(results), rinds_(dynamic_cast<trovdi::DIRindSource&>(results)),
-      gases_(dynamic_cast<trovdi::DIGasSource&>(results)), untold_(dynamic_cast<trovdi::DIUntoldBoundaries&>(results)),
-      domains_(results.getDomainInfoMap()) {
+      gases_(dynamic_cast<trovdi::DIGasSource&>(results)), given_(dynamic_cast<trovdi::DIGivenSource&>(results)),
+      untold_(dynamic_cast<trovdi::DIUntoldBoundaries&>(results)), domains_(results.getDomainInfoMap()) {
     for (const std::shared_ptr<WholeBody>& body : bodies)
         for (const WholeBody::Piece& piece : body->getPieces()) {
             places_[piece.domain] = {body.get(), &piece};
@@ -193,6 +193,35 @@ trovdi::DIRindValues ResultsOfBodies::readRind(const std::string& variable, cons
         if (neighbours.contains(place.body->getDomain()))
             inFile.insert(path);
     return find(domain).body ? trovdi::DIRindValues() : rinds_.readRind(variable, domain, inFile);
+}
+
+// One number for all pieces, or one for each place in them.
+trovdi::DIGivenValues ResultsOfBodies::readGiven(const std::string& variable, const std::string& domain,
+                                                 int faceSet) const {
+    const WholeBody* const body = find(domain).body;
+    if (!body)
+        return given_.readGiven(variable, domain, faceSet);
+    trovdi::DIGivenValues whole;
+    for (const WholeBody::Piece& piece : body->getPieces())
+        for (size_t i = 0; i < piece.faceSets.size(); ++i) {
+            if (piece.faceSets[i] != faceSet)
+                continue;
+            trovdi::DIGivenValues own = given_.readGiven(variable, piece.domain, int(i) + 1);
+            for (std::vector<int>& place : own.places)
+                for (int& node : place)
+                    node = piece.nodes[size_t(node)];
+            if (whole.values.empty()) {
+                whole = std::move(own);
+                continue;
+            }
+            if (own.values.empty() || (own.places.empty() && own.values == whole.values))
+                continue;
+            if (own.places.empty() || whole.places.empty())
+                return {};
+            std::ranges::copy(own.values, std::back_inserter(whole.values));
+            std::ranges::move(own.places, std::back_inserter(whole.places));
+        }
+    return whole;
 }
 
 } // namespace yol

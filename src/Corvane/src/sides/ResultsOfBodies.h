@@ -2,6 +2,7 @@
 
 #include "Corvane/src/sides/WholeBody.h"
 #include "yol/DataInterfaceBase/DIGas.h"
+#include "yol/DataInterfaceBase/DIGiven.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -13,6 +14,7 @@ namespace yol {
 class ResultsOfBodies : public TROVDIImp,
                         public trovdi::DIRindSource,
                         public trovdi::DIGasSource,
+                        public trovdi::DIGivenSource,
                         public trovdi::DIUntoldBoundaries {
   public:
     ResultsOfBodies(TROVDIImp& results, const std::vector<std::shared_ptr<WholeBody>>& bodies);
@@ -29,6 +31,7 @@ class ResultsOfBodies : public TROVDIImp,
     trovdi::DISetValues readElementVariable(const std::string& name, const std::string& domain, int timestep) override;
     trovdi::DIRindValues readRind(const std::string& variable, const std::string& domain,
                                   const std::set<std::string>& neighbours) const override;
+    trovdi::DIGivenValues readGiven(const std::string& variable, const std::string& domain, int faceSet) const override;
 
     // --- Of the file
 
@@ -111,6 +114,7 @@ class ResultsOfBodies : public TROVDIImp,
     TROVDIImp& results_;
     const trovdi::DIRindSource& rinds_;
     const trovdi::DIGasSource& gases_;
+    const trovdi::DIGivenSource& given_;
     trovdi::DIUntoldBoundaries& untold_;
     std::map<std::string, Place> places_;
     std::map<std::string, trovdi::DIDomainInfo> domains_;

@@ -340,6 +340,34 @@ std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, T
     return findPassedFaceSets(mesh, std::move(faceSets), results);
 }
 
+static std::vector<OuterFaces::Face> listFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) {
+    const NumberedElements numbered(mesh);
+    std::vector<OuterFaces::Face> faces;
+    forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        faces.push_back({numbered.numberOf(face.element), face.side});
+    });
+    std::ranges::sort(faces);
+    return faces;
+}
+
+std::vector<OuterFaces::Face> findOpeningFaces(const DomainGeometry& mesh, const std::set<int>& faceSets,
+                                               TROVDIImp& results) {
+    const std::set<int> openings = findOpenings(mesh, faceSets, results);
+    std::vector<OuterFaces::Face> faces = listFaces(mesh, openings);
+    std::set<int> unnamed = openings.empty() ? openings : findUnnamedFaceSets(mesh, results);
+    std::erase_if(unnamed, [&](int faceSet) { return !openings.contains(faceSet); });
+    std::vector<OuterFaces::Face> others = listFaces(mesh, unnamed);
+    const auto leaveOut = [&](const std::vector<OuterFaces::Face>& found) {
+        for (std::vector<OuterFaces::Face>* each : {&faces, &others})
+            std::erase_if(*each, [&](const auto& face) { return std::ranges::binary_search(found, face); });
+    };
+    if (!others.empty())
+        leaveOut(findFacesGoingOn(mesh, results));
+    if (!others.empty())
+        leaveOut(findWallsAmongPassed(mesh, results));
+    return faces;
+}
+
 std::set<int> findClosedFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     return findFaceSets(mesh, results, [](const std::string& type) { return type == "WALL" || type == "SYMMETRY"; });
 }

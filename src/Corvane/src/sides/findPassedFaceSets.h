@@ -17,6 +17,10 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
 // Those of them through which the flow enters or leaves the results: it doesn't go on behind a joint.
 std::set<int> findOpenings(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
+// Their faces, ascending. In a set that the results don't name, the others are walls, or a joint that they don't list.
+std::vector<OuterFaces::Face> findOpeningFaces(const DomainGeometry& mesh, const std::set<int>& faceSets,
+                                               TROVDIImp& results);
+
 // Those whose type tells that. So they can be found while the velocity itself is being made.
 std::set<int> findToldOpenings(const DomainGeometry& mesh, TROVDIImp& results);
 

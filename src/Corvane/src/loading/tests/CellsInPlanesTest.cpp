@@ -677,6 +677,33 @@ TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     }
 }
 
+// The gas burns behind it, with the same mass flow. All other sides of the blocks have a name.
+TEST_F(CellsInPlanes, HaveWhatComesToAFlameInAJointWhetherOrNotTheFileListsThat) {
+    for (const bool isListed : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "listed: " << isListed);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, 2, 2}, .hasJoints = isListed}.makeZones();
+        for (size_t block = 0; block < 2; ++block)
+            for (Node& part : zones[block].children) {
+                if (part.label != "FlowSolution_t")
+                    continue;
+                const double expansion = block == 0 ? 1 : 4;
+                const size_t cells = std::get<Reals>(part.children.back().data).size();
+                for (const auto& [name, value] : {std::pair("Density", 1 / expansion),
+                                                  {"VelocityX", expansion},
+                                                  {"VelocityY", 0.},
+                                                  {"VelocityZ", 0.},
+                                                  {"Temperature", 300 * expansion}})
+                    part.children.push_back(array(name, Reals(cells, value)));
+            }
+        open({base("Base", 3, zones)});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 4 [m]\nEND\n");
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Across")), 4, 0.01);
+        EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Across"), 300, 3);
+        run("PLANE:Across\n  Plane Type = Sample\nEND\n");
+        EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Across"), 300, 3);
+    }
+}
+
 // The corners of a face over the seam of two blocks belong to both. In a wall, and in what touches it, cells tell
 // nothing.
 TEST_F(CellsInPlanes, CountFacesOverTheSeamsOfBlocks) {
@@ -998,6 +1025,93 @@ TEST_F(CgnsWriters, TellWithWhatAFluidComesIn) {
         EXPECT_NEAR(evaluate("areaAve(Temperature)@Low X"), steps == 1 ? 315 : 330, 1e-3);
         EXPECT_NEAR(evaluate("minVal(Temperature)@Low X"), steps == 1 ? 300 : 330, 1e-3);
         EXPECT_NEAR(evaluate("maxVal(Temperature)@Low X"), 330, 1e-3);
+    }
+}
+
+// A flame stands right behind the plate of a burner, of 2 m x 2 m. What comes in there is as the file tells, by one
+// number or face by face, and the density and the speed go with it; the same mass flows. One number for an inlet that
+// isn't even is only a mean.
+TEST_F(CgnsWriters, TellAllThatComesInAsTheFileDoes) {
+    constexpr double mass = 0.3, gas = 353; // kg/(m^2 s), kg K/m^3
+    const Reals flame = {900, 1500, 1650, 1700, 1700, 1700};
+    using Expected = std::vector<std::pair<std::string, double>>;
+    struct Case {
+        const char* name;
+        std::function<double(bool, size_t)> temperature; // below or above, by the cell from the plate on
+        Nodes given;
+        Expected expected;
+    };
+    const auto burn = [&](bool, size_t i) { return flame[i]; };
+    const Expected cold = {{"areaAve(Density)@Low X", gas / 300},
+                           {"areaAve(Velocity u)@Low X", mass * 300 / gas},
+                           {"areaAve(MassFractionCH4)@Low X", 0.06},
+                           {"areaAve(MassFractionCH4)@Across", 0.06}};
+    for (const auto& [name, temperature, given, expected] :
+         {Case{"one number", burn, {array("Temperature", Reals{300}), array("MassFractionCH4", Reals{0.06})}, cold},
+          {"another mixture", burn, {array("Density", Reals{gas / 300}), array("MassFractionCH4", Reals{0.06})}, cold},
+          {"by face",
+           burn,
+           {array("MassFractionCH4", Reals{0.08, 0.04, 0.08, 0.04})},
+           {{"areaInt(MassFractionCH4 * (Y < 1 [m]))@Low X", 0.16}, {"areaInt(MassFractionCH4)@Low X", 0.24}}},
+          {"a mean",
+           [](bool isAbove, size_t) { return isAbove ? 500 : 300; },
+           {array("Temperature", Reals{400})},
+           {{"minVal(Temperature)@Low X", 300}, {"maxVal(Temperature)@Low X", 500}}}}) {
+        SCOPED_TRACE(name);
+        Node zone = BlockGrid{.blocks = {1, 1, 1}, .cells = {6, 2, 2}}.makeZones()[0];
+        Reals temperatures, densities, speeds, shares;
+        for (int cell = 0; cell < 24; ++cell) {
+            temperatures.push_back(temperature(cell / 6 % 2 > 0, size_t(cell % 6)));
+            densities.push_back(gas / temperatures.back());
+            speeds.push_back(mass / densities.back());
+            shares.push_back(0.06 * (1700 - temperatures.back()) / 1400);
+        }
+        for (Node& part : zone.children) {
+            if (part.label == "FlowSolution_t")
+                for (const auto& [field, values] : {std::pair("Temperature", temperatures),
+                                                    {"Density", densities},
+                                                    {"VelocityX", speeds},
+                                                    {"VelocityY", Reals(24, 0)},
+                                                    {"VelocityZ", Reals(24, 0)},
+                                                    {"MassFractionCH4", shares}})
+                    part.children.push_back(array(field, values));
+            for (Node& child : part.children)
+                if (child.name == "Low X") {
+                    child.data = "BCInflow";
+                    child.children.push_back(
+                        {"Given", "BCDataSet_t", "BCInflow", {{"DirichletData", "BCData_t", {}, given}}});
+                }
+        }
+        open({base("Base", 3, {zone})});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 0 [m]\nEND\n");
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Low X")), 4 * mass, 1e-4);
+        for (const auto& [expression, value] : expected)
+            EXPECT_NEAR(evaluate(expression) / value, 1, 1e-4) << expression;
+    }
+}
+
+// Edge by edge or vertex by vertex.
+TEST_F(CgnsWriters, TellWhatComesIntoASectionAsTheFileDoes) {
+    for (const auto& [given, below, above] : {std::tuple(Reals{300, 500}, 300, 500), {{300, 400, 600}, 350, 500}}) {
+        Reals x, y, temperatures;
+        for (int vertex = 0; vertex < 21; ++vertex) {
+            x.push_back(vertex % 7);
+            y.push_back(vertex / 7);
+        }
+        for (int cell = 0; cell < 12; ++cell)
+            temperatures.push_back(700 - 100. / (1 + cell % 6));
+        Node inlet = condition("In", "Vertex", {1, 1, 1, 3});
+        inlet.data = "BCInflow";
+        inlet.children.push_back(
+            {"Given", "BCDataSet_t", "BCInflow", {{"DirichletData", "BCData_t", {}, {array("Temperature", given)}}}});
+        open(
+            {base("Base", 2,
+                  {with(zone("Section", {7, 3, 6, 2, 0, 0}, {array("CoordinateX", x), array("CoordinateY", y)}),
+                        {conditions({inlet}),
+                         solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                             array("VelocityX", Reals(12, 1)), array("VelocityY", Reals(12, 0))})})})});
+        EXPECT_NEAR(evaluate("minVal(Temperature)@In"), below, 0.01);
+        EXPECT_NEAR(evaluate("maxVal(Temperature)@In"), above, 0.01);
     }
 }
 

@@ -308,8 +308,14 @@ class StirredBox {
 // alone would slow the flow down, if that is turbulent.
 class WarmedDuct {
   public:
+    struct Solver {
+        bool isUpwind = false; // what passes a face is as in the cell before it, not between both
+        int insulated = 0;     // columns of the wall behind the inlet
+    };
     // `missing`: the columns behind the place where the heat begins that the file lacks.
-    WarmedDuct(bool isTurbulent, bool isWallAlike, int missing) : isWallAlike_(isWallAlike), missing_(missing) {
+    WarmedDuct(bool isTurbulent, bool isWallAlike, int missing) : WarmedDuct(isTurbulent, isWallAlike, missing, {}) {}
+    WarmedDuct(bool isTurbulent, bool isWallAlike, int missing, const Solver& solver)
+        : solver_(solver), isWallAlike_(isWallAlike), missing_(missing) {
         for (double height = 2; y_.back() < half; height = std::min(1.3 * height, 40.))
             y_.push_back(std::min(y_.back() + height, double(half)));
         speeds_.resize(y_.size() - 1);
@@ -339,6 +345,7 @@ class WarmedDuct {
     }
     void solve();
 
+    Solver solver_;
     bool isWallAlike_; // else it gives off as much heat everywhere
     int missing_;
     Reals y_ = {0}, speeds_, eddies_, temperatures_;
@@ -352,10 +359,11 @@ void WarmedDuct::solve() {
         for (int j = 0; j < high; ++j) {
             const int cell = i * high + j;
             const double height = y_[size_t(j) + 1] - y_[size_t(j)], flow = prandtl * speeds_[size_t(j)] * height;
-            if (i + 1 < columns) // as it is between both cells
+            const double ofNext = solver_.isUpwind ? 0 : flow / 2;
+            if (i + 1 < columns)
                 for (const auto& [row, sign] : {std::pair(cell, 1), {cell + high, -1}}) {
-                    balances.add(row, cell, sign * (flow / 2 + height / length));
-                    balances.add(row, cell + high, sign * (flow / 2 - height / length));
+                    balances.add(row, cell, sign * (flow - ofNext + height / length));
+                    balances.add(row, cell + high, sign * (ofNext - height / length));
                 }
             else
                 balances.add(cell, cell, flow);
@@ -367,13 +375,13 @@ void WarmedDuct::solve() {
                     balances.add(row, row, spread);
                     balances.add(row, next, -spread);
                 }
-            else {
+            else if (i >= solver_.insulated) {
                 balances.right[size_t(cell)] += isWallAlike_ ? spread : length;
                 balances.add(cell, cell, isWallAlike_ ? spread : 0);
             }
         }
     temperatures_ = balances.solve();
-    for (int i = missing_; i < columns; ++i)
+    for (int i = std::max(missing_, solver_.insulated); i < columns; ++i)
         heat_ += wide * length * (isWallAlike_ ? (1 - temperatures_[size_t(i * high)]) / wayTo(0) : 1);
 }
 
@@ -613,6 +621,71 @@ TEST_F(CgnsWriters, TellTheHeatOfADuctFromTheInletOn) {
                 run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
                 EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015);
             }
+}
+
+// Right behind the inlet the cells tell little of what comes in. The others have the wall's temperature, unless its
+// heat begins later.
+TEST_F(CgnsWriters, TellTheHeatOfADuctOfFirstOrderFromTheInletOn) {
+    for (const int insulated : {0, 1}) {
+        const WarmedDuct duct(false, true, 0, {.isUpwind = true, .insulated = insulated});
+        open({duct.makeBase(0)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        EXPECT_NEAR(std::abs(calculate("areaInt_y", "Wall", "Slope Y")) / duct.getHeat(), 1, 0.015) << insulated;
+    }
+}
+
+// Lengths are counted in the height at which the friction alone would slow the flow down, so that the shear is 1, as is
+// the heat that passes from the lid to the floor.
+TEST_F(CgnsWriters, TellTheHeatOfALidThatDragsATurbulentFlowAlong) {
+    constexpr int half = 300, x = 7, z = 4;
+    constexpr double length = 60;
+    Reals depths = {0};
+    for (double height = 3; depths.back() < half; height *= 1.3)
+        depths.push_back(std::min(depths.back() + height, double(half)));
+    for (size_t j = depths.size() - 1; j-- > 0;)
+        depths.push_back(2 * half - depths[j]);
+    const int y = int(depths.size());
+    Reals speeds, temperatures;
+    double before = 0, eddiesBefore = 0, speed = 0, temperature = 0;
+    for (int j = 0; j + 1 < y; ++j) {
+        const double middle = (depths[size_t(j)] + depths[size_t(j) + 1]) / 2,
+                     depth = std::min(middle, 2 * half - middle), mixing = 0.41 * depth * (1 - std::exp(-depth / 26)),
+                     eddies = (std::sqrt(1 + 4 * mixing * mixing) - 1) / 2,
+                     onFace =
+                         j > 0 ? std::lerp(eddiesBefore, eddies, (depths[size_t(j)] - before) / (middle - before)) : 0;
+        speeds.push_back(speed += (middle - before) / (1 + onFace));
+        temperatures.push_back(temperature += (middle - before) / (1 + onFace / 0.85));
+        before = middle;
+        eddiesBefore = eddies;
+    }
+    std::array<Reals, 3> xyz;
+    Reals ofCells, flow;
+    for (int k = 0; k < z; ++k)
+        for (int j = 0; j < y; ++j)
+            for (int i = 0; i < x; ++i) {
+                xyz[0].push_back(length * i);
+                xyz[1].push_back(depths[size_t(j)]);
+                xyz[2].push_back(length * k);
+                if (i + 1 == x || j + 1 == y || k + 1 == z)
+                    continue;
+                ofCells.push_back(temperatures[size_t(j)]);
+                flow.push_back(speeds[size_t(j)]);
+            }
+    Node flowBase = makeFlow("Gap", {x, y, z}, xyz,
+                             makeSides({{"In", "BCInflow", Ints{1, 1, 1, 1, y, z}},
+                                        {"Out", "BCOutflow", {x, 1, 1, x, y, z}},
+                                        {"Floor", "BCWall", {1, 1, 1, x, 1, z}},
+                                        {"Lid", "BCWall", {1, y, 1, x, y, z}},
+                                        {"Front", "BCSymmetryPlane", {1, 1, 1, x, y, 1}},
+                                        {"Back", "BCSymmetryPlane", {1, 1, z, x, y, z}}}),
+                             ofCells, {flow, Reals(flow.size())});
+    for (Node& part : flowBase.children.back().children)
+        if (part.label == "FlowSolution_t")
+            part.children.push_back(array("ViscosityMolecular", Reals(flow.size(), 1)));
+    open({flowBase});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* wall : {"Floor", "Lid"})
+        EXPECT_NEAR(calculate("areaAve", wall, "Slope Y"), 1, 0.03) << wall;
 }
 
 // The layer of a laminar flow around it looks as if eddies took its heat away.

@@ -264,3 +264,32 @@ TEST_F(RoundJoints, ShowTheFilmOnACoarseDrawingOfAShaft) {
     drawCylinder("shaft", radius, 16);
     EXPECT_NEAR(evaluate("areaInt(Pressure)@shaft"), 5 * evaluate("area()@shaft"), 1e-3);
 }
+
+// As where a round bed of a catalyst begins, which the gas passes outwards or inwards.
+TEST_F(RoundJoints, HaveWhatComesToThem) {
+    for (const double ahead : {1., -1.}) {
+        Nodes zones;
+        for (const bool isBed : {false, true}) {
+            zones.push_back(makeRing(isBed ? "Bed" : "Core", isBed ? radius : radius - 1, 0, around, true, true));
+            Nodes& fields = zones.back().children.back().children;
+            const auto temperature = std::ranges::find(fields, "Temperature", &Node::name);
+            Reals& values = std::get<Reals>(temperature->data);
+            values.assign(values.size(), isBed ? ofSolid : ofFluid);
+            Reals along[2];
+            for (size_t i = 0; i < values.size(); ++i) {
+                const double angle = 2 * std::numbers::pi * (double(i % around) + 0.5) / around;
+                along[0].push_back(ahead * std::cos(angle));
+                along[1].push_back(ahead * std::sin(angle));
+            }
+            const Reals none(values.size()), one(values.size(), 1);
+            for (const auto& [name, field] :
+                 {std::pair("VelocityX", along[0]), {"VelocityY", along[1]}, {"VelocityZ", none}, {"Density", one}})
+                fields.push_back(array(name, field));
+        }
+        const std::string path = folder + "bed.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        drawCylinder("Entry", radius, 5 * around);
+        EXPECT_NEAR(evaluate("massFlowAve(Temperature)@Entry"), ahead > 0 ? ofFluid : ofSolid, 2) << ahead;
+    }
+}
