@@ -36,6 +36,7 @@ class JointEvidence {
         bool isOwnTold = false, isBeyondTold = false;
         bool isDoubtful = false; // other flows explain the temperatures as well
         bool isOfEdges = false;  // all of its cells have further open faces
+        float passes = 1;        // of what would pass an empty joint
     };
 
     void add(const Column& column) { columns_.push_back(column); }

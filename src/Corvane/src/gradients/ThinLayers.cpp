@@ -39,7 +39,7 @@ ThinLayers::Flows ThinLayers::findFlowsOfSingleCell(size_t openBeyond, double di
 
 std::vector<ThinLayers::FaceOfSingleCell> ThinLayers::findFacesOfSingleCells(const std::vector<float>& flows) const {
     std::vector<FaceOfSingleCell> faces;
-    const std::vector<float> direct = inside_.findDirectFlows();
+    const std::vector<float> direct = inside_.findDirectFlows(), spread = inside_.findSpread();
     for (uint32_t i = 0; i < flows.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
         const std::span<const SideCells::Link> links = sides_.linksIntoSolids(i);
@@ -49,7 +49,8 @@ std::vector<ThinLayers::FaceOfSingleCell> ThinLayers::findFacesOfSingleCells(con
         // That of a thicker solid would be open, too.
         if (links.size() == 1 && !std::isnan(flows[i] + direct[i]) &&
             std::ranges::none_of(sides_.opensOf(links[0].cell), isBefore))
-            faces.push_back({links[0].cell, i, findFlowsOfSingleCell(i, double(direct[i]), double(flows[i]))});
+            faces.push_back(
+                {links[0].cell, i, findFlowsOfSingleCell(i, double(direct[i]), double(flows[i])), double(spread[i])});
     }
     std::ranges::stable_sort(faces, {}, &FaceOfSingleCell::cell);
     return faces;
@@ -85,14 +86,18 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
     };
     for (const auto& [between, cells] : findLayers(faces)) {
         constexpr double little = 0.1; // beside what passes
+        const bool areAllInRim =
+            std::ranges::none_of(cells, [&](const auto& both) { return sides_.opensOf(both[0]->cell).empty(); });
         std::vector<std::array<Told, 2>> right;
         for (const Told one : findWays(between[0]))
             for (const Told other : findWays(between[1])) {
                 double made = 0, passing = 0;
                 for (const auto& [a, b] : cells) {
+                    if (!areAllInRim && !sides_.opensOf(a->cell).empty())
+                        continue;
                     const double area = double(sides_.opens[a->open].area.length());
-                    made += (a->flows.*one + b->flows.*other) * area;
-                    passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other)) / 2 * area;
+                    made += (a->flows.*one + b->flows.*other + a->spread) * area;
+                    passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other) + std::abs(a->spread)) / 2 * area;
                 }
                 if (std::abs(made) < little * passing)
                     right.push_back({one, other});
@@ -105,12 +110,12 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
     for (const FaceOfSingleCell& face : faces) {
         const SideCells::Open& open = sides_.opens[face.open];
         const SideCells::Cell &own = sides_.cells[face.cell], &beyond = sides_.cells[open.cell];
-        const auto way = told.find(open.joint);
-        if (way == told.end()) {
-            if (joints[open.joint].isFarApart())
-                found.untold.insert(own.mesh);
-        } else if (way->second != &Flows::byBoth)
-            found.flows[{own.mesh, own.element, beyond.mesh, beyond.element}] = float(face.flows.*way->second);
+        const auto known = told.find(open.joint);
+        if (known == told.end() && joints[open.joint].isFarApart())
+            found.untold.insert(own.mesh);
+        const Told way = known == told.end() ? &Flows::byHeat : known->second;
+        if (way != &Flows::byBoth)
+            found.flows[{own.mesh, own.element, beyond.mesh, beyond.element}] = float(face.flows.*way);
     }
     return found;
 }
