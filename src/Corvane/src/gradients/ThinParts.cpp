@@ -21,6 +21,10 @@ class CellsOfParts {
 
     std::vector<OuterFaces::Slope> findSlopes() const {
         std::vector<OuterFaces::Slope> slopes;
+        if (!faces_.areSquare() && parts_.free.ofFins.empty() && isLayer()) {
+            leaveLayer(slopes);
+            return slopes;
+        }
         forFreeCells(parts_.free.ofCoats, [&](uint32_t cell, Numbers faces) { leaveEvenly(cell, faces, slopes); });
         if (!faces_.areSquare())
             return slopes;
@@ -86,6 +90,66 @@ class CellsOfParts {
         const double heat = findHeatInto(cell);
         for (const uint32_t face : faces)
             add(face, heat * double(at(face).area.length()) / area, slopes);
+    }
+    // Whether all of its cells reach from one side to the other.
+    bool isLayer() const {
+        const auto reachesThrough = [&](uint32_t cell) {
+            const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
+            return std::ranges::any_of(faces, [&](const FacesOfCells::Face& one) {
+                return one.next == FacesOfCells::none &&
+                       std::ranges::any_of(faces, [&](const FacesOfCells::Face& other) {
+                           return other.next == FacesOfCells::none &&
+                                  SideCells::cosine(one.area, other.area) < -SideCells::alike;
+                       });
+            });
+        };
+        for (uint32_t cell = 0; cell < faces_.size(); ++cell)
+            if (!reachesThrough(cell))
+                return false;
+        return true;
+    }
+    // What a layer takes in through all joints leaves through its free faces. A good conductor spreads it, which its
+    // cells between other solids tell: as much needn't come into these as leaves them. Else a coat passes on what comes
+    // into each cell.
+    void leaveLayer(std::vector<OuterFaces::Slope>& slopes) const {
+        constexpr double little = 0.1;
+        double heat = 0, passing = 0, areaOfJoints = 0; // of the layer
+        double gained = 0, passingBetween = 0;          // in the cells between others
+        for (uint32_t cell = 0; cell < faces_.size(); ++cell) {
+            const double into = findHeatInto(cell);
+            double through = 0;
+            bool isBetween = true;
+            for (int side = 0; side < int(faces_.of(cell).size()); ++side)
+                if (const FacesOfCells::Face& face = faces_.of(cell)[size_t(side)]; face.next == FacesOfCells::none) {
+                    const auto number = uint32_t(outer_.find({cell, side}));
+                    if (isFree(number))
+                        isBetween = false;
+                    else {
+                        through += std::abs(findHeatThrough(number)) / 2;
+                        areaOfJoints += double(face.area.length()) / 2;
+                    }
+                }
+            heat += into;
+            passing += through;
+            gained += isBetween ? std::abs(into) : 0;
+            passingBetween += isBetween ? through : 0;
+        }
+        std::vector<uint32_t> left = parts_.free.ofRims;
+        if (gained <= little * passingBetween)
+            forFreeCells(parts_.free.ofCoats, [&](uint32_t cell, Numbers faces) {
+                leaveEvenly(cell, faces, slopes);
+                heat -= findHeatInto(cell);
+            });
+        else
+            left.insert(left.end(), parts_.free.ofCoats.begin(), parts_.free.ofCoats.end());
+        double area = 0;
+        for (const uint32_t face : left)
+            area += double(at(face).area.length());
+        // A rim passes no more than the joints do: what is left then is made in the layer.
+        const double most = parts_.free.ofCoats.empty() ? passing / areaOfJoints : std::numeric_limits<double>::max(),
+                     byArea = std::clamp(heat / area, -most, most);
+        for (const uint32_t face : left)
+            add(face, byArea * double(at(face).area.length()), slopes);
     }
     // In a corner each face has its part of what they are off by.
     void leaveAsBefore(double heat, Numbers faces, std::vector<OuterFaces::Slope>& slopes) const {
