@@ -11,15 +11,18 @@ class ThinLayers::Joint {
   public:
     void add(const Flows& flows) {
         apart_ += flows.byHeat - flows.byTemperature;
+        off_ += flows.byHeat - flows.byBoth;
         rounding_ += flows.rounding;
         size_ += std::abs(flows.byHeat);
     }
     bool isSure() const { return std::abs(apart_) <= alike * size_ + rounding_; } // both ways tell the same
+    // If it makes no heat. The temperatures tell it best unless it holds heat up.
+    Told findUsual() const { return std::abs(off_) <= alike * size_ + rounding_ ? &Flows::byBoth : &Flows::byHeat; }
     bool isFarApart() const { return std::abs(apart_) > far * size_ + rounding_; }
 
   private:
     static constexpr double alike = 0.05, far = 0.4; // coarse prisms are off by up to a third
-    double apart_ = 0, rounding_ = 0, size_ = 0;
+    double apart_ = 0, off_ = 0, rounding_ = 0, size_ = 0;
 };
 
 ThinLayers::Flows ThinLayers::findFlows(const Way& way) {
@@ -82,7 +85,7 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
         if (joint.isSure())
             told[number] = &Flows::byBoth;
     const auto findWays = [&](uint32_t joint) {
-        return told.contains(joint) ? std::vector{told[joint]} : std::vector{&Flows::byHeat, &Flows::byTemperature};
+        return told.contains(joint) ? std::vector{told[joint]} : std::vector{joints[joint].findUsual(), &Flows::byTemperature};
     };
     for (const auto& [between, cells] : findLayers(faces)) {
         constexpr double little = 0.1; // beside what passes
@@ -113,7 +116,7 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
         const auto known = told.find(open.joint);
         if (known == told.end() && joints[open.joint].isFarApart())
             found.untold.insert(own.mesh);
-        const Told way = known == told.end() ? &Flows::byHeat : known->second;
+        const Told way = known == told.end() ? joints[open.joint].findUsual() : known->second;
         if (way != &Flows::byBoth)
             found.flows[{own.mesh, own.element, beyond.mesh, beyond.element}] = float(face.flows.*way);
     }
