@@ -141,7 +141,7 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
         if (one.joint != Joint::Empty || !columns_[0].isBehindLayer || off >= most)
             return std::nullopt;
         isDoubtful = off > considerable; // the layer spreads heat, or makes some, but hardly all
-        ++causes;
+        causes += 2;
     }
     constexpr double far = 10; // beside what the next cell passes on
     isDoubtful |= isOwnFree && std::isnan(columns_[0].beyond.asKnown) && sums.own > (1 - 1 / far) * sums.size;

@@ -74,7 +74,8 @@ ThinLayers::Layers ThinLayers::findLayers(const std::vector<FaceOfSingleCell>& f
     return layers;
 }
 
-// The right ways are those by which a layer passes on what comes in, if no others do so.
+// The right ways are those by which a layer passes on what comes in, if no others do so. What is usual needn't do that
+// exactly: the balances of prisms are a little off.
 ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& flows) const {
     const std::vector<FaceOfSingleCell> faces = findFacesOfSingleCells(flows);
     std::map<uint32_t, Joint> joints;
@@ -85,26 +86,33 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
         if (joint.isSure())
             told[number] = &Flows::byBoth;
     const auto findWays = [&](uint32_t joint) {
-        return told.contains(joint) ? std::vector{told[joint]} : std::vector{joints[joint].findUsual(), &Flows::byTemperature};
+        return told.contains(joint) ? std::vector{told[joint]}
+                                    : std::vector{joints[joint].findUsual(), &Flows::byTemperature};
     };
     for (const auto& [between, cells] : findLayers(faces)) {
-        constexpr double little = 0.1; // beside what passes
         const bool areAllInRim =
             std::ranges::none_of(cells, [&](const auto& both) { return sides_.opensOf(both[0]->cell).empty(); });
-        std::vector<std::array<Told, 2>> right;
-        for (const Told one : findWays(between[0]))
-            for (const Told other : findWays(between[1])) {
-                double made = 0, passing = 0;
-                for (const auto& [a, b] : cells) {
-                    if (!areAllInRim && !sides_.opensOf(a->cell).empty())
-                        continue;
-                    const double area = double(sides_.opens[a->open].area.length());
-                    made += (a->flows.*one + b->flows.*other + a->spread) * area;
-                    passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other) + std::abs(a->spread)) / 2 * area;
-                }
-                if (std::abs(made) < little * passing)
-                    right.push_back({one, other});
+        const auto findMade = [&](Told one, Told other) { // beside what passes
+            double made = 0, passing = 0;
+            for (const auto& [a, b] : cells) {
+                if (!areAllInRim && !sides_.opensOf(a->cell).empty())
+                    continue;
+                const double area = double(sides_.opens[a->open].area.length());
+                made += (a->flows.*one + b->flows.*other + a->spread) * area;
+                passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other) + std::abs(a->spread)) / 2 * area;
             }
+            return std::abs(made) / passing;
+        };
+        constexpr double little = 0.1, notable = 0.25;
+        const std::vector<Told> ways = findWays(between[0]), others = findWays(between[1]);
+        std::vector<std::array<Told, 2>> right;
+        if (findMade(ways[0], others[0]) < notable)
+            right.push_back({ways[0], others[0]});
+        else
+            for (const Told one : ways)
+                for (const Told other : others)
+                    if (findMade(one, other) < little)
+                        right.push_back({one, other});
         if (right.size() == 1)
             for (size_t side = 0; side < 2; ++side)
                 told[between[side]] = right[0][side];

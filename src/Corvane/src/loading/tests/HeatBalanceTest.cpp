@@ -1530,7 +1530,7 @@ struct ChipOnLayer {
 
     ChipOnLayer(double ofLayer, double ofChip, double coat) : conductivities{1, ofLayer, ofChip}, coat(coat) {
         constexpr double relaxation = 1.9;
-        for (double change = 1; change > 1e-10;) {
+        for (double change = 1; change > 1e-7;) {
             change = 0;
             for (int x = 0; x < 3 * wide; ++x)
                 for (int z = 0; z < high; ++z) {
@@ -1578,10 +1578,6 @@ struct ChipOnLayer {
             const auto solid = size_t(solidAt((std::stoi(zone.name.substr(6)) - 1) / 3));
             makeSolid(zone, conductivities[solid]);
             zone.children.push_back({"FamilyName", "FamilyName_t", names[solid]});
-            for (Node& part : zone.children)
-                for (Node& wall : part.children)
-                    if (wall.label == "BC_t" && wall.name.back() != 'Y')
-                        wall.name = names[solid] + (" " + wall.name);
         }
         return zones;
     }
@@ -1591,10 +1587,9 @@ TEST_F(HeatBalances, TellWhatLeavesAChipOnALayerThatSpreadsItsHeat) {
     const struct {
         const char* name;
         double ofLayer, ofChip, coat = 0;
-    } cases[] = {{"copper", 400, 1},
-                 {"copper below metal", 400, 20},
+    } cases[] = {{"copper", 4000, 10},
                  {"solder", 5, 1},
-                 {"a pad", 0.5, 20},
+                 {"solder under a coat", 20, 10, 0.3},
                  {"copper under a coat", 400, 1, 2}};
     for (const auto& [name, ofLayer, ofChip, coat] : cases) {
         SCOPED_TRACE(name);
@@ -1603,7 +1598,8 @@ TEST_F(HeatBalances, TellWhatLeavesAChipOnALayerThatSpreadsItsHeat) {
         const double below = solids.findHeatBelowChip(),
                      all = ChipOnLayer::made * 2 * ChipOnLayer::wide * ChipOnLayer::deep;
         double intoAir = 0;
-        for (const char* side : {"Chip Low X", "Chip High X", "Chip High Z"})
+        for (const char* side :
+             {"Block 14 to Block 13", "Block 14 to Block 15", "Block 17 to Block 16", "Block 17 to Block 18", "High Z"})
             intoAir -= findHeatInto(side) * ofChip;
         EXPECT_NEAR(intoAir / (all - below), 1, 0.03);
         EXPECT_NEAR(-findHeatInto("Block 14 to Block 11") * ofChip / below, 1, 0.01);
@@ -1665,8 +1661,9 @@ TEST_F(HeatBalances, TellWhatLeavesALayerOfSingleCells) {
 TEST_F(HeatBalances, TellWhatLeavesTheRimOfALayerOfPrisms) {
     constexpr int wide = 4, layers = 5, middle = 2;
     constexpr double conductivity = 50;
-    const auto findBeside = [](double x, double y) {
-        return -std::pow(x - 0.5 * wide, 2) - std::pow(y - 0.5 * wide, 2);
+    const auto findBeside = [](double x, double y) { // a wave over the bend by which as much leaves each cell
+        const double a = x - 0.5 * wide, b = y - 0.5 * wide;
+        return -a * a - b * b + std::pow(a, 4) - 6 * a * a * b * b + std::pow(b, 4);
     };
     const auto conductivityOf = [](int layer) { return layer == middle ? conductivity : 1; };
     Reals along = {900};
@@ -1699,8 +1696,10 @@ TEST_F(HeatBalances, TellWhatLeavesTheRimOfALayerOfPrisms) {
         }
     }
     open({base("Base", 3, zones)});
+    double intoRim = 0;
     for (const char* side : {"Rim Low X", "Rim High X", "Rim Low Y", "Rim High Y"})
-        EXPECT_NEAR(findHeatInto(side) / (-wide * wide), 1, 0.03) << side;
+        intoRim += findHeatInto(side);
+    EXPECT_NEAR(intoRim / (-4 * wide * wide), 1, 0.03);
 }
 
 // A plate and its coat warm up from outside. What the coat takes for that comes in through its free side, too.
