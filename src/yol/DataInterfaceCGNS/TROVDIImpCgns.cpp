@@ -55,6 +55,14 @@ UnitDimensions temperature() {
     return dimensions;
 }
 
+UnitDimensions pressure() {
+    UnitDimensions dimensions;
+    dimensions.setValue(UnitDimensions::MASS, 1);
+    dimensions.setValue(UnitDimensions::LENGTH, -1);
+    dimensions.setValue(UnitDimensions::TIME, -2);
+    return dimensions;
+}
+
 UnitDimensions velocity() {
     UnitDimensions dimensions;
     dimensions.setValue(UnitDimensions::LENGTH, 1);
@@ -183,7 +191,7 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
         for (const CgnsZone& zone : contents_.zones)
             if (zone.mayTurnInRadians)
                 lines += (lines.empty() ? "" : ", ") + zone.name;
-    for (const std::string quantity : {"Temperature", "VelocityX", "VelocityY", "VelocityZ"})
+    for (const std::string quantity : {"Temperature", "Pressure", "VelocityX", "VelocityY", "VelocityZ"})
         if (const std::string start = quantity + " at "; name.starts_with(start))
             if (const std::optional<float> given = readGiven(quantity, name.substr(start.size())))
                 return StringUtilities::toString(*given, "%.9g");
@@ -442,11 +450,15 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
 std::optional<float> TROVDIImpCgns::readGiven(const std::string& quantity, const std::string& boundary) const {
     const auto known = boundaries_.find(boundary);
     const std::string type = known == boundaries_.end() ? "" : known->second.type;
-    // What comes in may change over time, and the file tells it once.
-    const bool isKept = type == "INLET" && quantity == "Temperature" && !isTransientCase();
-    if (type != "WALL" && !isKept)
+    // That may change over time, and the file tells it once.
+    const bool isKept =
+        ((type == "INLET" && quantity == "Temperature") || (type == "OUTLET" && quantity == "Pressure")) &&
+        !isTransientCase();
+    if (!isKept && (type != "WALL" || quantity == "Pressure"))
         return std::nullopt;
-    const UnitDimensions dimensions = quantity == "Temperature" ? temperature() : velocity();
+    const UnitDimensions dimensions = quantity == "Temperature" ? temperature()
+                                      : quantity == "Pressure"  ? pressure()
+                                                                : velocity();
     std::set<float> given;
     const auto take = [&](const CgnsZone& zone, const CgnsNode& condition) {
         for (const CgnsNode* set : condition.all("BCDataSet_t"))

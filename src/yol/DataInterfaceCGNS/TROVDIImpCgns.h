@@ -118,8 +118,8 @@ class TROVDIImpCgns : public TROVDIImp,
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
-    // A temperature or a velocity that the solver held a wall at, or the temperature of what came in by an inlet, by
-    // its name in the file and in base units; none where it was left to find it.
+    // A temperature or a velocity that the solver held a wall at, the temperature of what came in by an inlet, or the
+    // pressure at an outlet, by its name in the file and in base units; none where it was left to find it.
     std::optional<float> readGiven(const std::string& quantity, const std::string& boundary) const;
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const; // with the cells in holes
     using ElementSets = std::shared_ptr<const std::vector<CgnsElementSet>>;

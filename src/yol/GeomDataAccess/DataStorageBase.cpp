@@ -99,6 +99,21 @@ void DataStorageBase::clearGeometry(const std::string& path) {
             ++each;
 }
 
+void DataStorageBase::exchange(std::map<std::string, OfDomain>& others) {
+    std::map<std::string, VariableMap> taken;
+    for (auto each = variables_.begin(); each != variables_.end();)
+        if (const auto next = std::next(each); others.contains(each->first.domain)) {
+            const std::string domain = each->first.domain;
+            taken[domain].insert(variables_.extract(std::exchange(each, next)));
+        } else
+            each = next;
+    for (auto& [path, other] : others) {
+        variables_.merge(other.variables);
+        other.variables = std::move(taken[path]);
+        std::swap(geometries_[path], other.mesh);
+    }
+}
+
 Geometry* DataStorageBase::getStoredGeometry(const std::string& path) const {
     const auto found = geometries_.find(path);
     return found == geometries_.end() ? nullptr : found->second.get();

@@ -54,6 +54,13 @@ class DataStorageBase : public ExpressionFluidsInterface {
     void clearGeometry(const std::string& path); // with its moved copies
     void clearAllGeometries() { geometries_.clear(); }
 
+    // All that is stored for some domains, by their paths, but not for their copies. Gives these others in its place.
+    struct OfDomain {
+        GeometryAutoPtr mesh;
+        VariableMap variables{};
+    };
+    void exchange(std::map<std::string, OfDomain>& others);
+
     // --- What the engine's store answers
 
     virtual Geometry* getGeometry(const std::string& path) = 0; // builds it when its domain is available

@@ -26,16 +26,19 @@ static SharedNodes::Apart findApart(const Meshes& meshes, TROVDIImp& results) {
 }
 
 std::shared_ptr<const SharedNodes> GradientJoints::findNodes(const std::vector<DomainGeometry*>& meshes,
-                                                             TROVDIImp& results, const std::string& variable) {
+                                                             TROVDIImp& results, const std::string& variable,
+                                                             const SharedNodes::Apart& turning) {
     const Meshes all(meshes.begin(), meshes.end());
-    return SharedNodes::find(all, results, variable, SharedNodes::Common::slopes, findApart(all, results));
+    SharedNodes::Apart apart;
+    std::ranges::set_union(findApart(all, results), turning, std::back_inserter(apart));
+    return SharedNodes::find(all, results, variable, SharedNodes::Common::slopes, apart);
 }
 
 GradientJoints::GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
-                               const std::string& source, bool areSourcesAlike)
+                               const std::string& source, bool areSourcesAlike, const SharedNodes::Apart& turning)
     : ofMeshes(meshes.size()) {
     if (areSourcesAlike)
-        shared_ = findNodes(meshes, results, source);
+        shared_ = findNodes(meshes, results, source, turning);
     for (size_t i = 0; shared_ && i < meshes.size(); ++i)
         ofMeshes[i].nodes = shared_->getVertices(i);
 }

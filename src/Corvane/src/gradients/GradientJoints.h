@@ -8,13 +8,14 @@ namespace yol {
 // What the elements of all domains make of a gradient where these touch.
 class GradientJoints {
   public:
-    // Those at which the domains have the slopes of a variable in common.
+    // Those at which the domains have the slopes of a variable in common, but for the pairs between which these turn.
     static std::shared_ptr<const SharedNodes> findNodes(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
-                                                        const std::string& variable);
+                                                        const std::string& variable,
+                                                        const SharedNodes::Apart& turning = {});
 
     // Sums over values in elements and at vertices don't go together.
     GradientJoints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, const std::string& source,
-                   bool areSourcesAlike = true);
+                   bool areSourcesAlike = true, const SharedNodes::Apart& turning = {});
     template <class Sum>
     void addUp(std::vector<Sum> JointSums::*sums) {
         std::vector<std::vector<Sum>*> all;

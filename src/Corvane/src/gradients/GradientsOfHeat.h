@@ -10,6 +10,7 @@ struct Gradients {
     std::vector<TripletYOLVector> atVertices;      // of the domains
     std::vector<CellBalances::Slopes> corrected{}; // or none
     std::vector<TripletYOLVector> inCells{};       // of solids, or none
+    SharedNodes::Apart turning{};                  // the domains between which they turn in a joint
 };
 
 // These change nothing but gradients of a temperature, and the first one also those of species in solids.

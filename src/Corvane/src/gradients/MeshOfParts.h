@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/gradients/NodeSteps.h"
+#include "Corvane/src/sides/copyElement.h"
 #include "Corvane/src/sides/ElementsAround.h"
 #include "Corvane/src/sides/SharedNodes.h"
 
@@ -24,18 +25,13 @@ class MeshOfParts {
     // By their types. findNode(i, node) tells the number that a node of an element has here.
     template <class GetShape, class FindNode>
     void addElements(size_t count, GetShape getShape, FindNode findNode) {
-        std::vector<int> nodes;
         for (size_t first = 0, last = 0; first < count; first = last) {
             const ShapeType type = getShape(first).getType();
             while (last < count && getShape(last).getType() == type)
                 ++last;
             ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
-            for (size_t i = first; i < last; ++i) {
-                nodes.clear();
-                for (const int node : nodesOf(getShape(i)))
-                    nodes.push_back(findNode(i, node));
-                copyElement(getShape(i), nodes, set[i - first]);
-            }
+            for (size_t i = first; i < last; ++i)
+                copyElement(getShape(i), set[i - first], [&](int node) { return findNode(i, node); });
         }
         mesh_->clearCache();
     }

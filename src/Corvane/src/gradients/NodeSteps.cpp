@@ -39,17 +39,4 @@ NumberedShapes::NumberedShapes(const std::vector<const DomainGeometry*>& meshes)
             ofDomains_[i] = NumberedElements(*meshes[i]);
 }
 
-void copyElement(const Shape& element, std::span<const int> newNodes, WritableShape copy) {
-    if (element.getType() == ShapeType::Polyhedron) {
-        copy.setNumFaces(element.getNumFaces());
-        for (int f = 0; f < element.getNumFaces(); ++f) {
-            const std::span<const LocalNode> face = element.getFace(f);
-            copy.setFace(f, std::vector<int>(face.begin(), face.end()));
-        }
-    }
-    copy.setNumVertices(int(newNodes.size()));
-    for (size_t i = 0; i < newNodes.size(); ++i)
-        copy.setVertex(int(i), newNodes[i]);
-}
-
 } // namespace yol

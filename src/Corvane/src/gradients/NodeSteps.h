@@ -51,6 +51,4 @@ class NumberedShapes {
     std::vector<NumberedElements> ofDomains_;
 };
 
-void copyElement(const Shape& element, std::span<const int> newNodes, WritableShape copy);
-
 } // namespace yol

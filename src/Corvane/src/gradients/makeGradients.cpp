@@ -6,6 +6,7 @@
 #include "Corvane/src/gradients/GradientsAtRims.h"
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"
+#include "Corvane/src/gradients/GradientsOfPieces.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
@@ -55,8 +56,13 @@ static void takeOwnOnWalls(std::span<const GradientTask> tasks, std::span<std::v
 // At the vertices, by the values around them.
 static std::vector<TripletYOLVector> calculateAround(GradientTask& task) {
     const bool isUsual = GradientMethod::isUsual();
-    const std::shared_ptr<const SectorCopies> copies = isUsual ? findSectorCopies(task) : nullptr;
+    const auto findCopies = [&] { return isUsual ? findSectorCopies(task) : nullptr; };
+    std::shared_ptr<const SectorCopies> copies = findCopies();
     std::vector<TripletYOLVector> gradients = calculateInside(task, copies.get());
+    if (task.partWhereSlopesTurn(gradients)) {
+        copies = findCopies();
+        gradients = calculateInside(task, copies.get());
+    }
     if (isUsual)
         extendTogether(task, gradients);
     if (copies)
@@ -68,12 +74,13 @@ static std::vector<TripletYOLVector> calculateAround(GradientTask& task) {
     return gradients;
 }
 
-Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                        const std::vector<bool>& isNeeded, TROVDIImp& results) {
-    GradientTask task(variable, meshes, isNeeded, results);
+static Gradients makeInMeshes(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                              const GradientTask::Given& given, TROVDIImp& results) {
+    GradientTask task(variable, meshes, given, results);
     if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
         return {std::move(alongWalls)};
     Gradients all{calculateAround(task)};
+    all.turning = task.turning;
     if (GradientMethod::isUsual()) {
         balanceHeat(task, all);
         balanceFlows(task, all);
@@ -89,13 +96,25 @@ Gradients makeGradients(const std::string& variable, const std::vector<DomainGeo
     return all;
 }
 
-std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
-                                                                const std::vector<DomainGeometry*>& meshes,
-                                                                TROVDIImp& results) {
-    const std::vector<bool> areNeeded(meshes.size(), true);
-    std::array<GradientTask, 3> tasks{{{variables[0], meshes, areNeeded, results},
-                                       {variables[1], meshes, areNeeded, results},
-                                       {variables[2], meshes, areNeeded, results}}};
+static Gradients makeInBodies(const std::string& variable, const GradientTask::Given& given, TROVDIImp& results,
+                              const std::shared_ptr<WholeBodies>& bodies) {
+    WholeBodies::Shown shown(bodies, results);
+    std::vector<TripletYOLVector> joined(shown.getMeshes().size());
+    const GradientTask::Given ofBodies = joinThoseOfPieces(given, bodies->getParts(), joined);
+    return makeInMeshes(variable, shown.getMeshes(), ofBodies, shown.getResults());
+}
+
+Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                        const GradientTask::Given& given, TROVDIImp& results) {
+    const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
+    return bodies ? divideAmongPieces(variable, meshes, given, bodies->getParts(),
+                                      makeInBodies(variable, given, results, bodies))
+                  : makeInMeshes(variable, meshes, given, results);
+}
+
+// Of values at the vertices, by the elements around each of them.
+static std::array<std::vector<TripletYOLVector>, 3> calculateThree(std::span<GradientTask, 3> tasks) {
+    const std::vector<DomainGeometry*>& meshes = tasks[0].meshes;
     std::array<std::vector<TripletYOLVector>, 3> gradients;
     gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
     forMeshes(meshes, [&](size_t i) {
@@ -109,12 +128,32 @@ std::array<std::vector<TripletYOLVector>, 3> makeThreeGradients(const std::array
         for (size_t c = 0; c < 3; ++c)
             gradients[c][i] = std::move(made[c]);
     });
+    return gradients;
+}
+
+std::array<Gradients, 3> makeThreeGradients(const std::array<std::string, 3>& variables,
+                                            const std::vector<DomainGeometry*>& meshes, TROVDIImp& results) {
+    const GradientTask::Given none(meshes.size());
+    std::array<GradientTask, 3> tasks{{{variables[0], meshes, none, results},
+                                       {variables[1], meshes, none, results},
+                                       {variables[2], meshes, none, results}}};
+    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(tasks);
+    bool areParted = false;
+    for (size_t c = 0; c < 3; ++c)
+        areParted |= tasks[c].partWhereSlopesTurn(gradients[c]);
+    if (areParted)
+        gradients = calculateThree(tasks);
     for (size_t c = 0; c < 3; ++c) {
         tasks[c].joints.writeTo(gradients[c]);
         extendTogether(tasks[c], gradients[c]);
     }
     takeOwnOnWalls(tasks, gradients);
-    return gradients;
+    std::array<Gradients, 3> all;
+    for (size_t c = 0; c < 3; ++c) {
+        all[c].atVertices = std::move(gradients[c]);
+        all[c].turning = std::move(tasks[c].turning);
+    }
+    return all;
 }
 
 } // namespace yol

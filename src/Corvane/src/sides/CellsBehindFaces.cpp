@@ -31,7 +31,8 @@ static std::vector<Edge> findEdges(const Shape& element, int side) {
 }
 
 static bool goesOnBeside(const EndOfRow& face, const Edge& edge, const ElementsAround& around,
-                         const TripletYOLVector& vertices) {
+                         const TripletYOLVector& vertices,
+                         const std::function<bool(const CellsBehindFaces::Face&)>& isPassed) {
     constexpr double alike = 0.7; // 45 degrees
     const TripletD area = findArea(face, vertices);
     for (const uint32_t number : around.at(edge.firstVertex()))
@@ -41,33 +42,39 @@ static bool goesOnBeside(const EndOfRow& face, const Edge& edge, const ElementsA
                 std::ranges::count(findEdges(next.element, side), edge) == 0)
                 continue;
             const TripletD beside = findArea(next, vertices);
-            if (beside.dot(area) > alike * beside.length() * area.length() && !findBeyond(next, around).element)
+            if (beside.dot(area) > alike * beside.length() * area.length() && !findBeyond(next, around).element &&
+                !isPassed({number, side}))
                 return true;
         }
     return false;
 }
 
-static bool lieInOneWall(const std::vector<CellsBehindFaces::Face>& faces, const ElementsAround& around,
-                         const TripletYOLVector& vertices) {
+static ElementsAround findAround(const Geometry& mesh, const std::vector<CellsBehindFaces::Face>& faces, size_t rows) {
+    const NumberedElements elements(mesh);
+    std::vector<char> areOnFaces(mesh.getVertices().size()); // nodes
+    for (const auto& [number, side] : faces)
+        for (const Shape element = elements[number]; const LocalNode node : element.getFace(side))
+            areOnFaces[size_t(element.getVertex(node))] = 1;
+    return ElementsAround(mesh, addNeighbours(mesh, areOnFaces, rows));
+}
+
+bool lieInWall(const Geometry& mesh, const std::vector<CellsBehindFaces::Face>& faces,
+               const std::function<bool(const CellsBehindFaces::Face&)>& isPassed) {
+    const ElementsAround around = findAround(mesh, faces, 1);
     std::map<Edge, std::optional<EndOfRow>> rim; // none where two of the faces have the edge
     for (const auto& [number, side] : faces)
         for (const Edge& edge : findEdges(around[number], side))
             if (const auto [known, isNew] = rim.emplace(edge, EndOfRow{around[number], number, side}); !isNew)
                 known->second.reset();
     return std::ranges::any_of(rim, [&](const auto& entry) {
-        return entry.second && goesOnBeside(*entry.second, entry.first, around, vertices);
+        return entry.second && goesOnBeside(*entry.second, entry.first, around, mesh.getVertices(), isPassed);
     });
 }
 
 CellsBehindFaces::CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth,
                                    const IsClosed& isClosed, const Revolution& shape) {
     const NumberedElements elements(mesh);
-    std::vector<char> areOnFaces(mesh.getVertices().size()); // nodes
-    for (const auto& [number, side] : faces)
-        for (const Shape element = elements[number]; const LocalNode node : element.getFace(side))
-            areOnFaces[size_t(element.getVertex(node))] = 1;
-    const ElementsAround around(mesh, addNeighbours(mesh, areOnFaces, depth));
-    lieInWall_ = lieInOneWall(faces, around, mesh.getVertices());
+    const ElementsAround around = findAround(mesh, faces, depth);
     for (const auto& [number, ownSide] : faces) {
         const std::vector<EndOfRow> row = collectRow({elements[number], number, ownSide}, depth, around);
         rows_.push_back({elements_.size(), opens_.size(), walls_.size()});

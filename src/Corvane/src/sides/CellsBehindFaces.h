@@ -22,9 +22,6 @@ class CellsBehindFaces {
     CellsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t depth = 1,
                      const IsClosed& isClosed = nullptr, const Revolution& shape = {});
 
-    // Whether the outside of the mesh goes on beside the faces as they lie themselves: so it is in the wall of a
-    // vessel, but not at the end of a duct.
-    bool lieInWall() const { return lieInWall_; }
     // The closed sides of the row behind a face.
     std::span<const Face> getWalls(size_t face) const {
         return std::span(walls_).subspan(rows_[face].firstWall, rows_[face + 1].firstWall - rows_[face].firstWall);
@@ -53,12 +50,16 @@ class CellsBehindFaces {
     void addSide(const EndOfRow& side, size_t own, const Geometry& mesh, const ElementsAround& around,
                  const IsClosed& isClosed, bool isAhead, const Revolution& shape);
 
-    bool lieInWall_;
     std::vector<Row> rows_; // and an end
     std::vector<int> elements_;
     std::vector<TripletD> areas_; // of the sides between cells, outwards, as far as the velocity of each element counts
     std::vector<Open> opens_;
     std::vector<Face> walls_;
 };
+
+// Whether the outside of the mesh goes on beside some outer faces as they lie themselves, and nothing passes it there:
+// so it is in the wall of a vessel, but not at the end of a duct.
+bool lieInWall(const Geometry& mesh, const std::vector<CellsBehindFaces::Face>& faces,
+               const std::function<bool(const CellsBehindFaces::Face&)>& isPassed);
 
 } // namespace yol

@@ -113,11 +113,45 @@ static void keepPassage(const RowsBehindFaces& rows, const std::vector<RowsBehin
     }
 }
 
+// What the solver was told of the boundaries of a type, by their face sets.
+static std::map<int, float> readGiven(const std::string& quantity, const std::string& type, const DomainGeometry& mesh,
+                                      TROVDIImp& results) {
+    std::map<int, float> ofFaceSets;
+    const std::string& domain = mesh.getNameInFile();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
+        const bool isOfType = results.getBoundaryInfoMap().at(boundary).type == type;
+        const std::string given = isOfType ? results.getSetting(quantity + " at " + boundary) : "";
+        if (given.empty())
+            continue;
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    ofFaceSets[faceSet] = std::stof(given);
+    }
+    return ofFaceSets;
+}
+
 void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
                                      const std::shared_ptr<const Surface>& surface, const std::vector<float>& behind,
                                      std::vector<float>& values) const {
-    if (variable.isVector() && variable.getName() == "Velocity" && !surface->openings.places.empty())
-        balanceOpenings(variable, type, {surface, &surface->openings}, *this, behind, values);
+    const bool isVelocity = variable.isVector() && variable.getName() == "Velocity",
+               isPressure = !variable.isVector() && variable.getName() == "Pressure";
+    if (surface->eachOpening.empty() || (!isVelocity && !isPressure))
+        return;
+    const std::string& domain = variable.getDomain();
+    const std::map<int, float> given =
+        isPressure ? readGiven("Pressure", "OUTLET", *DataStorage::instance()->getDomainGeometry(domain),
+                               *OpenCases::getDI(domain, ""))
+                   : std::map<int, float>();
+    for (const auto& [faceSet, faces] : surface->eachOpening) {
+        const std::shared_ptr<const OpeningFaces> opening(surface, &faces);
+        const auto held = given.find(faceSet);
+        if (isVelocity)
+            balanceOpenings(variable, type, faceSet, opening, *this, behind, values);
+        else
+            balancePressure(variable, type, faceSet, opening, *this, held != given.end() ? &held->second : nullptr,
+                            values);
+    }
 }
 
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -188,7 +222,7 @@ std::vector<float> ElementsBesideBoundary::findChangesToOpenings(const Variable&
     std::vector<float> further(changes.size() * components);
     for (size_t i = 0; i < further.size(); ++i)
         further[i] = float(changes[i / components].further[i % components] * shares[i / components]);
-    if (variable.isVector() && !further.empty()) {
+    if (!further.empty()) {
         std::vector<float> values(further.size());
         std::ranges::transform(behind, further, values.begin(), std::plus());
         balance(variable, type, surface, behind, values);
@@ -309,29 +343,12 @@ static const Variable* findCarrier(const Variable& variable) {
     return nullptr;
 }
 
-// By their face sets: what came in there, as the solver was told.
-static std::map<int, float> readTemperaturesOfInlets(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::map<int, float> temperatures;
-    const std::string& domain = mesh.getNameInFile();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const bool isInlet = results.getBoundaryInfoMap().at(boundary).type == "INLET";
-        const std::string given = isInlet ? results.getSetting("Temperature at " + boundary) : "";
-        if (given.empty())
-            continue;
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    temperatures[faceSet] = std::stof(given);
-    }
-    return temperatures;
-}
-
 std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, const Surface& surface) const {
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (variable.getName() != "Temperature" || !mesh || !results)
         return {};
-    const std::map<int, float> ofFaceSets = readTemperaturesOfInlets(*mesh, *results);
+    const std::map<int, float> ofFaceSets = readGiven("Temperature", "INLET", *mesh, *results);
     if (ofFaceSets.empty())
         return {};
     const Variable* const velocity = findCarrier(variable);
@@ -349,6 +366,17 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, c
     return onFaces;
 }
 
+// Null where nothing around some elements lies behind joints.
+static std::shared_ptr<const ElementsOverJoints>
+findOverJoints(const DomainGeometry& mesh, const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
+               const std::vector<int>& elements, size_t rows, const TROVDIImp& results) {
+    const auto own = std::ranges::find(meshes, &mesh);
+    return elements.empty() || own == meshes.end()
+               ? nullptr
+               : ElementsOverJoints::find(meshes, uint32_t(own - meshes.begin()),
+                                          StationaryFrame::findFrames(meshes, results), shared, elements, rows);
+}
+
 // How much of each change what the flow carries has on its way out.
 std::vector<double> ElementsBesideBoundary::findSharesOnWay(const Variable& variable, VarType type,
                                                             const std::shared_ptr<const Surface>& surface,
@@ -363,13 +391,19 @@ std::vector<double> ElementsBesideBoundary::findSharesOnWay(const Variable& vari
         LastUsed<std::shared_ptr<const Surface>, std::shared_ptr<const FlowIntoLastCells>, boundariesInTurns>>();
     const std::shared_ptr<const FlowIntoLastCells> cells = known.get(surface, [&] {
         std::vector<Triplet> ways;
-        for (const uint32_t number : numbers)
+        std::vector<int> elements;
+        for (const uint32_t number : numbers) {
             ways.push_back(surface->rows->getWay(number));
-        return std::make_shared<const FlowIntoLastCells>(mesh, faces, ways);
+            elements.push_back(getElements()[number]);
+        }
+        TROVDIImp& results = *OpenCases::getDI(variable.getDomain(), "");
+        const Meshes meshes = SharedNodes::findMeshes(results);
+        const auto shared = SharedNodes::find(meshes, results, variable.getName(), SharedNodes::Common::slopes);
+        return std::make_shared<const FlowIntoLastCells>(mesh, faces, ways,
+                                                         findOverJoints(mesh, meshes, *shared, elements, 1, results));
     });
-    const ElementInterpolant places(variable.getDomain(), cells->getElements());
-    const std::vector<float> velocities = listValues(places, *velocity, VarType::Current),
-                             values = listValues(places, variable, type);
+    const std::vector<float> velocities = cells->listValues(*velocity, VarType::Current),
+                             values = cells->listValues(variable, type);
     for (size_t i = 0; i < numbers.size(); ++i)
         shares[numbers[i]] = cells->findShare(i, changes[numbers[i]], velocities, values);
     return shares;
@@ -452,25 +486,43 @@ class NodesOfAll {
 
 } // namespace
 
-// They go on behind joints.
+// Which rows go on in other meshes: those of a single element, and all that end where the file says nothing of the
+// faces, as a solver cuts a flow for its processors. Else a row of several elements tells enough by itself, and knows
+// that what stands in the joint, such as a fan, isn't part of it.
+static std::vector<char> findThoseThatGoOn(const std::vector<RowsBehindFaces::Stop>& stops, const DomainGeometry& mesh,
+                                           TROVDIImp& results) {
+    std::vector<OuterFaces::Face> unnamed;
+    if (std::ranges::any_of(stops, [](const auto& stop) { return stop.side >= 0 && !stop.isAlone; })) {
+        const NumberedElements elements(mesh);
+        const std::set<int> faceSets = findUnnamedFaceSets(mesh, results);
+        forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            unnamed.push_back({elements.numberOf(face.element), face.side});
+        });
+        std::ranges::sort(unnamed);
+    }
+    std::vector<char> goOn;
+    for (const auto& [element, side, isAlone] : stops)
+        goOn.push_back(isAlone || std::ranges::binary_search(unnamed, OuterFaces::Face{element, side}));
+    return goOn;
+}
+
 RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh, const Meshes& meshes,
                                                  const SharedNodes& shared,
                                                  const std::vector<SurfaceMeans::Face>& faces,
-                                                 const std::set<int>& passed, const TROVDIImp& results) const {
+                                                 const std::set<int>& passed, TROVDIImp& results) const {
     std::vector<RowsBehindFaces::Face> ends;
     for (size_t i = 0; i < faces.size(); ++i) {
         const auto [side, faceSet] = getPlaces()[i];
         ends.push_back(findEndAtFace(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
     }
     RowsBehindFaces rows(mesh, ends);
-    const std::vector<int> alone = rows.findAlone(ends);
-    const auto own = std::ranges::find(meshes, &mesh);
-    if (alone.empty() || own == meshes.end())
-        return rows;
-    if (auto overJoints = ElementsOverJoints::find(meshes, uint32_t(own - meshes.begin()),
-                                                   StationaryFrame::findFrames(meshes, results), shared, alone,
-                                                   RowsBehindFaces::steps - 1))
-        rows.goOnOverJoints(std::move(overJoints), std::move(ends));
+    const std::vector<char> goOn = findThoseThatGoOn(rows.getStops(), mesh, results);
+    std::vector<int> elements;
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (goOn[i])
+            elements.push_back(int(ends[i].element));
+    if (auto overJoints = findOverJoints(mesh, meshes, shared, elements, RowsBehindFaces::steps - 1, results))
+        rows.goOnOverJoints(std::move(overJoints), std::move(ends), goOn);
     return rows;
 }
 
@@ -517,7 +569,11 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!passed.empty())
         surface.rows = findRows(mesh, meshes, shared, faces, passed, results);
     addWaysToWalls(mesh, faces, passed, surface);
-    surface.openings = listOpenings(mesh, findOpenings(mesh, passed, results));
+    const std::set<int> openings = findOpenings(mesh, passed, results);
+    surface.openings = listOpenings(mesh, openings);
+    for (const int faceSet : openings)
+        if (OpeningFaces faces = listOpenings(mesh, {faceSet}); !faces.places.empty())
+            surface.eachOpening.emplace(faceSet, std::move(faces));
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

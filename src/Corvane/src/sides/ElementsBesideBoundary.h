@@ -5,6 +5,7 @@
 #include "Corvane/src/sides/SurfaceMeans.h"
 #include "yol/Geometry/ElementInterpolant.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -62,6 +63,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         std::vector<Triplet> waysToWalls;           // straight from the elements; none where the flow passes
         std::vector<Triplet> waysToMiddles;         // of the faces there
         OpeningFaces openings;
+        std::map<int, OpeningFaces>
+            eachOpening; // the same ones by their face sets: what flows in and out differs there
     };
     // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
     // the surface of the faces if none is given. Tells whether anything goes on.
@@ -91,7 +94,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
     RowsBehindFaces findRows(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                              const std::vector<SurfaceMeans::Face>& faces, const std::set<int>& passed,
-                             const TROVDIImp& results) const;
+                             TROVDIImp& results) const;
     std::optional<RowsBehindFaces> findRowsToWalls(const DomainGeometry& mesh,
                                                    const std::vector<SurfaceMeans::Face>& faces,
                                                    const std::set<int>& passed) const;

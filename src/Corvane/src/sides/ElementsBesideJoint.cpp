@@ -447,9 +447,11 @@ class ElementsBesideJoint::Mixture {
         const DomainGeometry& mesh = *meshes_[mesh_];
         const std::set<int> passed = findPassedFaceSets(mesh, joint_.findFaceSets(), results_);
         constexpr size_t jointsInTurns = 32;
-        auto& known = mesh.getKept<LastUsed<
-            std::tuple<decltype(joint_.places_), std::shared_ptr<const JointFaces>, decltype(sizes), std::set<int>>,
-            AllWays, jointsInTurns>>();
+        using Key =
+            std::tuple<decltype(joint_.places_), std::shared_ptr<const JointFaces>, decltype(sizes), std::set<int>>;
+        auto& known = mesh.getKept<LastUsed<Key, AllWays, jointsInTurns>>();
+        // Faces that were needed for the values of a single timestep have gone.
+        known.forget([](const Key& key) { return std::get<0>(key).use_count() == 1; });
         return known.get({joint_.places_, contacts_, sizes, passed}, [&] { return findWays(passed); });
     }
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/ElementsOverJoints.h"
 
+#include "Corvane/src/sides/copyElement.h"
 #include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -40,20 +41,6 @@ void goOverJoints(const Meshes& meshes, const std::vector<size_t>& frames, const
         ofMesh.resize(meshes[mesh]->getVertices().size());
         ofMesh[node] = 1;
     }
-}
-
-void copyElement(const Shape& from, WritableShape to, auto numberOf) {
-    const std::span<const int> nodes = nodesOf(from);
-    if (from.getSet()->getType() == ShapeType::Polyhedron) {
-        to.setNumFaces(from.getNumFaces());
-        for (int face = 0; face < from.getNumFaces(); ++face) {
-            const std::vector<int> corners(from.getFace(face).begin(), from.getFace(face).end());
-            to.setFace(face, corners);
-        }
-        to.setNumVertices(int(nodes.size()));
-    }
-    for (size_t i = 0; i < nodes.size(); ++i)
-        to.setVertex(int(i), numberOf(nodes[i]));
 }
 
 } // namespace

@@ -23,17 +23,19 @@ class ElementsOverJoints {
     const Geometry& getMesh() const { return mesh_; }
     uint32_t numberOf(uint32_t own) const { return numbers_.at(own); } // here, of an element of the first mesh
 
+    struct Place {
+        uint32_t mesh; // among those given
+        int element;
+    };
+    const Place& getPlace(uint32_t number) const { return places_[number]; } // where an element comes from
+
     // What a variable of the first mesh has in elements of this one; undefined where their own mesh lacks it.
     std::vector<float> listValues(const Variable& variable, VarType type, const std::vector<int>& elements) const;
 
   private:
-    struct Place {
-        uint32_t mesh; // among the names
-        int element;
-    };
     Geometry mesh_;
-    std::vector<std::string> names_;                 // of the meshes
-    std::vector<Place> places_;                      // where each element comes from
+    std::vector<std::string> names_; // of the meshes
+    std::vector<Place> places_;
     std::unordered_map<uint32_t, uint32_t> numbers_; // of those of the first mesh
 };
 

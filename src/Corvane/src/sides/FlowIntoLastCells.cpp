@@ -3,18 +3,25 @@
 #include "Corvane/src/sides/ElementRows.h"
 #include "Corvane/src/sides/markNodesOf.h"
 #include "Corvane/src/sides/valueAt.h"
-
-#include <ranges>
+#include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/listValues.h"
 
 namespace yol {
 
-FlowIntoLastCells::FlowIntoLastCells(const DomainGeometry& mesh, const std::vector<OuterFaces::Face>& faces,
-                                     const std::vector<Triplet>& ways) {
+FlowIntoLastCells::FlowIntoLastCells(const DomainGeometry& ofFaces, const std::vector<OuterFaces::Face>& faces,
+                                     const std::vector<Triplet>& ways,
+                                     std::shared_ptr<const ElementsOverJoints> overJoints)
+    : overJoints_(std::move(overJoints)) {
+    const Geometry& mesh = overJoints_ ? overJoints_->getMesh() : ofFaces;
+    std::vector<uint32_t> cells;
+    for (const OuterFaces::Face& face : faces)
+        cells.push_back(overJoints_ ? overJoints_->numberOf(face.element) : face.element);
     const NumberedElements elements(mesh);
-    const ElementsAround around(mesh, markNodesOf(faces | std::views::transform(&OuterFaces::Face::element), mesh));
+    const ElementsAround around(mesh, markNodesOf(cells, mesh));
     const TripletYOLVector& centres = mesh.getElementCenters();
     for (size_t i = 0; i < faces.size(); ++i) {
-        const auto& [number, ownSide] = faces[i];
+        const uint32_t number = cells[i];
+        const int ownSide = faces[i].side;
         const Shape cell = elements[number];
         const TripletD way(ways[i]);
         firsts_.push_back(elements_.size());
@@ -31,6 +38,11 @@ FlowIntoLastCells::FlowIntoLastCells(const DomainGeometry& mesh, const std::vect
             }
     }
     firsts_.push_back(elements_.size());
+}
+
+std::vector<float> FlowIntoLastCells::listValues(const Variable& variable, VarType type) const {
+    return overJoints_ ? overJoints_->listValues(variable, type, elements_)
+                       : yol::listValues(ElementInterpolant(variable.getDomain(), elements_), variable, type);
 }
 
 double FlowIntoLastCells::findShare(size_t face, const RowsBehindFaces::Change& change,

@@ -351,6 +351,27 @@ std::span<const Contact> JointFaces::getContacts(size_t mesh, uint32_t element, 
     return {found.begin(), found.end()};
 }
 
+bool JointFaces::areCutAlongCells(std::span<const std::pair<uint32_t, uint32_t>> pairs) const {
+    constexpr double many = 0.15;
+    size_t elements = 0, further = 0; // faces of the same elements
+    const auto count = [&](uint32_t one, uint32_t other) {
+        std::vector<std::pair<uint32_t, int>> faces;    // element and side
+        for (const Contact& contact : getContacts(one)) // in the order of the elements
+            if (contact.otherMesh == other)
+                faces.emplace_back(contact.element, contact.side);
+        faces.erase(std::ranges::unique(faces).begin(), faces.end());
+        const size_t repeated = std::ranges::unique(faces, {}, &std::pair<uint32_t, int>::first).size();
+        return std::pair(faces.size() - repeated, repeated);
+    };
+    for (const auto& [a, b] : pairs) { // a block in a pocket has corners, too, but not what lies around it
+        const auto [own, ownFurther] = count(a, b);
+        const auto [others, othersFurther] = count(b, a);
+        elements += std::max(own, others);
+        further += std::min(ownFurther, othersFurther);
+    }
+    return double(further) > many * double(elements);
+}
+
 std::optional<float> JointFaces::findPartBesideWall(const Contact& contact) const {
     constexpr float whole = 0.95f; // round faces with other corners have gaps
     const std::span<const Contact> beyond = getContacts(contact.otherMesh, contact.otherElement, contact.otherSide);

@@ -30,6 +30,9 @@ class JointFaces {
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
                                                   const std::shared_ptr<const SharedNodes>& shared,
                                                   const TROVDIImp& results, Kind kind = Kind::open);
+    // Whether solvers have cut a mesh there, along the sides of its cells: many of these have several faces in a joint.
+    // Bodies that touch, and blocks that somebody has made, have smooth sides. `pairs` of meshes, each once.
+    bool areCutAlongCells(std::span<const std::pair<uint32_t, uint32_t>> pairs) const;
     static std::vector<char> markNodes(const DomainGeometry& mesh, std::span<const Contact> contacts); // of its faces
     const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }

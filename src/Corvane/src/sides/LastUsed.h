@@ -24,6 +24,13 @@ class LastUsed {
             known_[0].emplace(key, make());
         return known_[0]->second;
     }
+    // What nobody can ask for again.
+    template <class F>
+    void forget(F isGone) {
+        for (auto& one : known_)
+            if (one && isGone(one->first))
+                one.reset();
+    }
 
   private:
     std::array<std::optional<std::pair<Key, Thing>>, count> known_; // the last one used comes first

@@ -42,7 +42,7 @@ RowsBehindFaces::RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& 
         ways_.push_back(face.way);
     areas_.resize(faces.size());
     areInOneLayer_.resize(faces.size());
-    areAlone_.resize(faces.size());
+    stops_.resize(faces.size());
     constexpr size_t grain = 1 << 10;
     struct Block {
         std::array<ElementWeights, steps> tellers;
@@ -61,8 +61,9 @@ RowsBehindFaces::RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& 
             const Triplet step = next.element ? centres[element] - centres[next.number] : Triplet();
             const bool isInRow = way.dot(step) > straight * way.length() * step.length();
             const double onWay = isInRow ? double(way.dot(step)) / step.length() : 0;
-            areAlone_[i] = side >= 0 && !next.element && findOppositeSide(last) >= 0;
-            areInOneLayer_[i] = areAlone_[i] && neighbours.isSingleLayer(element, side);
+            if (side >= 0 && !next.element && findOppositeSide(last) >= 0)
+                stops_[i] = {element, findOppositeSide(last), true};
+            areInOneLayer_[i] = stops_[i].isAlone && neighbours.isSingleLayer(element, side);
             if (isInRow && next.element)
                 areas_[i] = findAreas(last, mesh.getVertices(), around);
             if (isInRow || side < 0)
@@ -72,6 +73,8 @@ RowsBehindFaces::RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& 
                     const auto part = float(onWay / (centres[last.number] - centres[next.number]).length());
                     tellers[k].push(std::array{last.number, next.number}, std::array{part, -part});
                     last = std::exchange(next, findNextInRow(next, around));
+                    if (!next.element && k + 1 < steps)
+                        stops_[i] = {last.number, findOppositeSide(last)};
                 } else if (isInRow || side < 0 || k >= wanted) {
                     tellers[k].push({}, {});
                 } else {
@@ -89,37 +92,29 @@ RowsBehindFaces::RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& 
     }
 }
 
-std::vector<int> RowsBehindFaces::findAlone(const std::vector<Face>& faces) const {
-    std::vector<int> elements;
+void RowsBehindFaces::goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces,
+                                     const std::vector<char>& goOn) {
     for (size_t i = 0; i < faces.size(); ++i)
-        if (areAlone_[i])
-            elements.push_back(int(faces[i].element));
-    return elements;
-}
-
-void RowsBehindFaces::goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces) {
-    for (size_t i = 0; i < faces.size(); ++i)
-        faces[i] =
-            areAlone_[i] ? Face{elements->numberOf(faces[i].element), faces[i].side, faces[i].way} : Face{0, -1, {}};
+        faces[i] = goOn[i] ? Face{elements->numberOf(faces[i].element), faces[i].side, faces[i].way} : Face{0, -1, {}};
     const RowsBehindFaces longer(elements->getMesh(), faces);
     std::vector<uint32_t> ofFace;
     for (size_t step = 0; step < steps; ++step) {
         ElementWeights all;
         for (size_t i = 0; i < faces.size(); ++i) {
-            const auto& [firsts, numbers, weights] = (areAlone_[i] ? longer : *this).tellers_[step];
+            const auto& [firsts, numbers, weights] = (goOn[i] ? longer : *this).tellers_[step];
             const size_t first = firsts[i], count = firsts[i + 1] - first;
             ofFace.assign(numbers.begin() + ptrdiff_t(first), numbers.begin() + ptrdiff_t(first + count));
             for (uint32_t& number : ofFace)
-                number = areAlone_[i] ? ~number : number;
+                number = goOn[i] ? ~number : number;
             all.push(ofFace, std::span(weights).subspan(first, count));
         }
         tellers_[step] = std::move(all);
     }
     for (size_t i = 0; i < faces.size(); ++i)
-        if (areAlone_[i]) {
+        if (goOn[i]) {
             areas_[i] = longer.areas_[i];
             areInOneLayer_[i] = longer.areInOneLayer_[i];
-            areAlone_[i] = longer.areAlone_[i];
+            stops_[i] = longer.stops_[i];
         }
     overJoints_ = std::move(elements);
 }

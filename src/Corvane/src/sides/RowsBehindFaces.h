@@ -27,11 +27,16 @@ class RowsBehindFaces {
     // `wanted`: of the steps below. Between tetrahedra the further ones take most of the time.
     RowsBehindFaces(const Geometry& mesh, const std::vector<Face>& faces, size_t wanted = steps);
 
-    // The elements behind which a row ends at once, though it has an opposite side. There may be a joint.
-    std::vector<int> findAlone(const std::vector<Face>& faces) const;
-    // Takes the rows of those from here, where they go on. `faces` are those of before. A row of several elements tells
-    // enough by itself, and knows that what stands in the joint, such as a fan, isn't part of it.
-    void goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces);
+    // Where the row of a face ends before it has told all. There may be a joint.
+    struct Stop {
+        uint32_t element;
+        int side = -1;        // -1: it doesn't
+        bool isAlone = false; // behind the first element
+    };
+    const std::vector<Stop>& getStops() const { return stops_; }
+    // Takes some rows from here, where they go on. `faces` are those of before.
+    void goOnOverJoints(std::shared_ptr<const ElementsOverJoints> elements, std::vector<Face> faces,
+                        const std::vector<char>& goOn);
 
     // The elements that tell how a value changes on the last way, on the same way before it, and so on; none where
     // nothing does. Negative: one of those over joints, from -1 on.
@@ -65,7 +70,7 @@ class RowsBehindFaces {
             };
             const RowChanges ofSpeed = partsOf(changes);
             // A jet may end at once beside the opening, and where those beside the row of a single element tell.
-            if (kind.isFlow && (part(direction).length() < 0.5 || areAlone_[face]))
+            if (kind.isFlow && (part(direction).length() < 0.5 || stops_[face].isAlone))
                 return goOnInRow(part(own), ofSpeed, {.isFlow = true});
             const TripletD bySpeed = goOnInRow(part(own), ofSpeed, kind);
             if (!kind.isFlow || areas[0] == 0)
@@ -129,8 +134,8 @@ class RowsBehindFaces {
     StepsOverSides overSides_;                             // of the elements there
     std::vector<Triplet> ways_;
     std::vector<Areas> areas_;
-    std::vector<char> areAlone_;      // elements: the row ends behind them
-    std::vector<char> areInOneLayer_; // of such elements
+    std::vector<Stop> stops_;
+    std::vector<char> areInOneLayer_; // of elements that are alone
 };
 
 } // namespace yol

@@ -159,6 +159,31 @@ std::vector<std::pair<uint32_t, uint32_t>> SidesOfJoints::listTouching() const {
     return {touching.begin(), touching.end()};
 }
 
+bool SidesOfJoints::touchHardly(uint32_t mesh, uint32_t otherMesh) {
+    constexpr size_t few = 10; // one in so many
+    if (facesBetweenSolids_.empty()) {
+        std::vector<char> areSolids;
+        for (const DomainGeometry* each : meshes_)
+            areSolids.push_back(results_.mayBeSolid(each->getName()));
+        facesBetweenSolids_.resize(meshes_.size());
+        for (uint32_t i = 0; i < meshes_.size(); ++i)
+            for (const Contact& contact : faces_->getContacts(i))
+                if (areSolids[i] && areSolids[contact.otherMesh])
+                    ++facesBetweenSolids_[i][contact.otherMesh];
+    }
+    const auto isFew = [&](uint32_t one, uint32_t other) {
+        size_t all = 0;
+        for (const auto& [each, count] : facesBetweenSolids_[one])
+            all += count;
+        return few * facesBetweenSolids_[one][other] < all;
+    };
+    return isFew(mesh, otherMesh) && isFew(otherMesh, mesh);
+}
+
+bool SidesOfJoints::areTornApart(uint32_t mesh, uint32_t otherMesh) const {
+    return faces_->areCutAlongCells(std::array{std::pair(mesh, otherMesh)});
+}
+
 SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t mesh) {
     const auto [values, isNew] = values_.try_emplace({variable, mesh});
     if (isNew) {
@@ -331,15 +356,26 @@ std::vector<SidesOfJoints::Slopes> SidesOfJoints::findSlopes(const std::string& 
     return slopes;
 }
 
-static bool areTurning(const std::vector<SidesOfJoints::Slopes>& all) {
+// Another material turns all slopes by one factor, and a heater by as much everywhere. Where a solver has cut one body
+// along the sides of its cells, the elements behind a corner of that cut tell other slopes than those beside it, up and
+// down along the joint: only what a straight line through all turns tells counts.
+static double findTurnOf(const std::vector<SidesOfJoints::Slopes>& all) {
     constexpr double considerable = 0.15;
-    double turn = 0, size = 0, bends = 0; // squares
+    double size = 0, bends = 0; // squares
+    double passing = 0, turn = 0, squares = 0, products = 0;
     for (const SidesOfJoints::Slopes& slopes : all) {
-        turn += (slopes.own + slopes.other) * (slopes.own + slopes.other);
+        const double through = slopes.own - slopes.other, own = slopes.own + slopes.other;
         size += slopes.own * slopes.own + slopes.other * slopes.other;
         bends += slopes.bends;
+        passing += through;
+        turn += own;
+        squares += through * through;
+        products += through * own;
     }
-    return turn > std::max(considerable * considerable * size, bends);
+    const auto count = double(all.size());
+    const double spread = squares - passing * passing / count, common = products - passing * turn / count,
+                 told = turn * turn / count + (spread > 0 ? common * common / spread : 0);
+    return told > std::max(considerable * considerable * size, bends) ? std::sqrt(told / size) : 0;
 }
 
 bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
@@ -359,7 +395,7 @@ bool SidesOfJoints::turnsAtRest(const std::string& variable, uint32_t mesh, uint
         told += slopes.area;
         peak += slopes.area * slopes.own * slopes.other; // both rise towards the middle of a jet
     }
-    return 2 * told > area && peak < 0 && areTurning(all);
+    return 2 * told > area && peak < 0 && findTurnOf(all) > 0;
 }
 
 // How a scalar goes on from the middle of an element to a place on its face.
@@ -455,7 +491,7 @@ bool SidesOfJoints::isHeldUp(const std::string& variable, uint32_t mesh, uint32_
     return resistance.isClearInOneMaterial();
 }
 
-std::optional<bool> SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+std::optional<double> SidesOfJoints::findTurn(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     constexpr double ofOthers = 0.15; // that get into the slopes where elements don't lie straight behind the joint
     std::vector<Slopes> slopes;
     for (const auto& [area, way, otherWay, own, other] : findMeetings(variable, mesh, otherMesh))
@@ -465,7 +501,7 @@ std::optional<bool> SidesOfJoints::turns(const std::string& variable, uint32_t m
             slopes.push_back({area, own.rise / way, other.rise / otherWay, unsure * unsure, other.value - own.value,
                               std::abs(own.rise) + std::abs(other.rise)});
         }
-    return slopes.empty() ? std::nullopt : std::optional(areTurning(slopes));
+    return slopes.empty() ? std::nullopt : std::optional(findTurnOf(slopes));
 }
 
 bool SidesOfJoints::ends(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

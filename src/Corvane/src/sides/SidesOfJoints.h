@@ -29,9 +29,13 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether two solids touch in a small part of the faces that each of them has in common with others, as zones do
+    // that a solver has cut out of one body: there they tell next to nothing of what lies between them.
+    bool touchHardly(uint32_t mesh, uint32_t otherMesh);
     // Whether it does anywhere in the joint, up here and down there, so that the whole may be the same on both sides:
     // behind a mixing plane the flow has lost its wakes. Also where single layers of elements can't tell it.
     bool leaps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    bool areTornApart(uint32_t mesh, uint32_t otherMesh) const;
     // How a scalar rises towards a part of the joint from both sides. Elements in rows tell it, three on each side.
     struct Slopes {
         double area, own, other;
@@ -39,9 +43,10 @@ class SidesOfJoints {
         double jump, change; // between where both sides lead; on the ways from the middles of the elements
     };
     std::vector<Slopes> findSlopes(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    // Whether a scalar that spreads through two solids goes on with another slope, as the temperature does where
-    // materials meet. Nothing where fewer than three layers of elements lie on each side.
-    std::optional<bool> turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // How much a scalar that spreads through two solids goes on with another slope, as the temperature does where
+    // materials meet: beside both slopes, and 0 where that is what the elements can't resolve. Nothing where fewer than
+    // three layers of elements lie on each side.
+    std::optional<double> findTurn(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // The same in fluids, without a jump where nothing flows through, as a substance that diffuses into another medium.
     // Beside a third one the elements may be too thick to tell that.
     bool turnsAtRest(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
@@ -100,6 +105,7 @@ class SidesOfJoints {
     std::map<std::pair<std::string, uint32_t>, Values> values_;
     std::map<std::tuple<std::string, uint32_t, uint32_t>, std::vector<Sample>> atJoints_;
     std::optional<std::vector<std::string>> fractions_;
+    std::vector<std::map<uint32_t, size_t>> facesBetweenSolids_; // of each mesh, by the other one; once they are needed
 };
 
 } // namespace yol

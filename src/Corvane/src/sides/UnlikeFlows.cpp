@@ -13,6 +13,7 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <numeric>
+#include <set>
 
 namespace yol {
 
@@ -116,7 +117,9 @@ struct Compared {
     Pairs others;
     Pairs solids;                       // of one family, though not of one material
     Pairs pieces;                       // the others of one family, or of none
-    Pairs untold;                       // others of none that are alike, but too thin to tell more
+    Pairs untold;                       // others that are alike, as far as anything tells that
+    Pairs thin;                         // the same, as they are too thin to tell more
+    Pairs slight;                       // of the untold, those with slopes that differ a little
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
@@ -124,6 +127,21 @@ struct Compared {
     std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
     std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
 };
+
+// Whether the heat goes on from one solid to another with another slope. What has one conductivity in the file may
+// still conduct unlike, as windings whose wires run other ways; but the corners of a cut through one body turn the
+// slopes a little, too.
+enum class Turn { none, slight, clear, tooThin, hardlyTouching };
+
+Turn findTurn(SidesOfJoints& sides, uint32_t a, uint32_t b) {
+    constexpr double clear = 0.4;
+    if (sides.touchHardly(a, b))
+        return Turn::hardlyTouching;
+    const std::optional<double> turn = sides.findTurn(temperature, a, b);
+    if (!turn)
+        return Turn::tooThin;
+    return *turn >= clear ? Turn::clear : *turn > 0 && !sides.areTornApart(a, b) ? Turn::slight : Turn::none;
+}
 
 // Those of one family are one piece if nothing contradicts that. Others must have the same density and conductivity,
 // and enough elements behind each other to show that no resistance or heater lies between the two.
@@ -138,25 +156,42 @@ void compareSolids(const Meshes& meshes, TROVDIImp& results, SidesOfJoints& side
         const auto isInOne = [&](const std::string& each) {
             return results.hasVariable(each, one->first) != results.hasVariable(each, other->first);
         };
-        // What has one conductivity in the file may still conduct unlike, as windings whose wires run other ways.
-        const std::optional<bool> turns = sides.turns(temperature, a, b);
-        const bool areAlike = std::ranges::none_of(conductivities, jumps) && turns != true;
+        const Turn turn = findTurn(sides, a, b);
+        if (turn == Turn::clear || std::ranges::any_of(conductivities, jumps)) {
+            if (!one->second.empty())
+                add(a, b, compared.solids);
+            continue;
+        }
+        if (turn == Turn::slight)
+            add(a, b, compared.slight);
+        const bool isTold = turn == Turn::none || (turn == Turn::tooThin && !one->second.empty());
         if (!one->second.empty())
-            add(a, b, areAlike ? compared.pieces : compared.solids);
-        else if (areAlike && std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
-            add(a, b, turns ? compared.pieces : compared.untold);
+            add(a, b, isTold ? compared.pieces : compared.untold);
+        else if (std::ranges::none_of(conductivities, isInOne) && !isInOne(density) && !jumps(density))
+            add(a, b, isTold ? compared.pieces : turn == Turn::tooThin ? compared.thin : compared.untold);
     }
 }
 
-// Zones that are too thin to tell it belong to one body if others join them.
-Pairs addWithinBodies(Pairs pieces, const Pairs& untold, size_t meshCount) {
+// Zones of which nothing tells it belong to one body if others join them. A thin one that touches a single body, which
+// is divided, is a piece of that, too, if the file tells materials.
+Pairs addWithinBodies(Pairs pieces, const Pairs& untold, const Pairs& thin, bool isMaterialTold, size_t meshCount) {
     std::vector<uint32_t> bodies(meshCount);
     std::iota(bodies.begin(), bodies.end(), 0);
-    for (const auto& [a, b] : pieces)
+    std::vector<char> areInBodies(meshCount);
+    for (const auto& [a, b] : pieces) {
+        areInBodies[a] = areInBodies[b] = true;
         if (const auto [first, last] = std::minmax({bodies[a], bodies[b]}); first != last)
             std::ranges::replace(bodies, last, first);
+    }
+    std::map<uint32_t, std::set<uint32_t>> touched; // bodies, by thin zones
+    for (const auto& [a, b] : isMaterialTold ? thin : Pairs())
+        if (!areInBodies[a] && areInBodies[b])
+            touched[a].insert(bodies[b]);
+    for (const auto& [zone, others] : touched)
+        if (others.size() == 1)
+            bodies[zone] = *others.begin();
     Pairs within;
-    std::ranges::copy_if(untold, std::back_inserter(within),
+    std::ranges::copy_if(unite(untold, thin), std::back_inserter(within),
                          [&](const auto& pair) { return bodies[pair.first] == bodies[pair.second]; });
     return unite(std::move(pieces), within);
 }
@@ -291,8 +326,8 @@ Pairs findParts(const std::string& variable, Compared& compared, const Meshes& m
         const auto [known, isNew] = compared.parts.try_emplace(name);
         if (isNew) {
             SidesOfJoints sides(meshes, results);
-            for (const auto& [a, b] : compared.pieces)
-                if (a > b && sides.isHeldUp(name, a, b))
+            for (const auto& [a, b] : unite(unite(compared.pieces, compared.untold), compared.thin))
+                if (a > b && !sides.touchHardly(a, b) && sides.isHeldUp(name, a, b))
                     add(a, b, known->second);
         }
         found = unite(std::move(found), known->second);
@@ -327,9 +362,18 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
     if (findKind(source, results) == Kind::temperature) {
-        std::ranges::set_difference(unite(compared->pieces, {}), unlike.solids, std::back_inserter(unlike.pieces));
-        unlike.pieces = addWithinBodies(std::move(unlike.pieces), compared->untold, meshes.size());
+        const auto keepThoseNotHeldUp = [&](const Pairs& pairs) {
+            Pairs kept;
+            std::ranges::set_difference(unite(pairs, {}), unlike.solids, std::back_inserter(kept));
+            return kept;
+        };
+        unlike.pieces = addWithinBodies(keepThoseNotHeldUp(compared->pieces), keepThoseNotHeldUp(compared->untold),
+                                        keepThoseNotHeldUp(compared->thin),
+                                        !ConductivityOfDomain::findNames(results).empty(), meshes.size());
     }
+    Pairs slight;
+    std::ranges::set_difference(unite(compared->slight, {}), unlike.pieces, std::back_inserter(slight));
+    unlike.solids = unite(std::move(unlike.solids), slight);
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)

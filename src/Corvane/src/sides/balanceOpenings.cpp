@@ -5,9 +5,11 @@
 #include "Corvane/src/sides/ElementsOverJoints.h"
 #include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/FluidSteps.h"
+#include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/MotionOfMesh.h"
 #include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/StaticPressure.h"
 #include "Corvane/src/sides/ThinSector.h"
 #include "Corvane/src/sides/valueAt.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -21,8 +23,9 @@
 #include "yol/Geometry/listValues.h"
 
 #include <cmath>
+#include <map>
+#include <numeric>
 #include <tuple>
-#include <unordered_map>
 
 namespace yol {
 
@@ -57,11 +60,11 @@ static std::set<int> findClosed(const std::vector<const DomainGeometry*>& meshes
     return closed;
 }
 
-// With the elements around those that have the faces.
+// With the elements around those that have the faces. What flows goes on there, also where a velocity jumps.
 static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vector<const DomainGeometry*>& meshes,
                                                                 size_t own, const std::vector<Face>& faces,
                                                                 TROVDIImp& results) {
-    const auto shared = SharedNodes::find(meshes, results, "Velocity", SharedNodes::Common::slopes);
+    const auto shared = SharedNodes::find(meshes, results, "", SharedNodes::Common::flow);
     std::vector<int> elements;
     for (const Face& face : faces)
         elements.push_back(int(face.element));
@@ -69,39 +72,49 @@ static std::shared_ptr<const ElementsOverJoints> findOverJoints(const std::vecto
                                     elements, 1);
 }
 
-static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeometry& mesh, std::vector<Face> faces,
-                                                                 size_t depth, const Revolution& shape,
-                                                                 TROVDIImp& results) {
+// Calls look(overJoints, mesh, faces, isAmong) for faces of a mesh, with the elements beside them in others if they may
+// be needed: then the mesh has them, too. The last argument tells of an outer side there whether it belongs to the face
+// sets that find(meshes, number) gives for its own mesh.
+template <class Find, class Look>
+static auto lookAround(const DomainGeometry& mesh, std::vector<Face> faces, bool isOverJoints, TROVDIImp& results,
+                       Find find, Look look) {
     std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
     if (std::ranges::find(meshes, &mesh) == meshes.end()) // a copy
         meshes = {&mesh};
-    const auto own = size_t(std::ranges::find(meshes, &mesh) - meshes.begin());
-    const OuterFaces& outer = OuterFaces::of(mesh);
-    const std::vector<int> faceSets = outer.findFaceSets(mesh);
-    const std::set<int> closed = findClosed(meshes, own, results);
-    const auto isClosed = [&](const Face& face) {
-        const size_t number = outer.find(face);
-        return number < outer.size() && closed.contains(faceSets[number]);
+    const auto own = uint32_t(std::ranges::find(meshes, &mesh) - meshes.begin());
+    const auto overJoints = isOverJoints ? findOverJoints(meshes, own, faces, results) : nullptr;
+    struct Sides {
+        std::vector<int> faceSets; // of all outer ones
+        std::set<int> found;
     };
+    std::map<uint32_t, Sides> ofMeshes;
+    const CellsBehindFaces::IsClosed isAmong = [&](const Face& face) {
+        const auto [number, element] =
+            overJoints ? overJoints->getPlace(face.element) : ElementsOverJoints::Place{own, int(face.element)};
+        const OuterFaces& outer = OuterFaces::of(*meshes[number]);
+        const auto [known, isNew] = ofMeshes.try_emplace(number);
+        if (isNew)
+            known->second = {outer.findFaceSets(*meshes[number]), find(meshes, size_t(number))};
+        const size_t side = outer.find({uint32_t(element), face.side});
+        return side < outer.size() && known->second.found.contains(known->second.faceSets[side]);
+    };
+    for (Face& face : faces)
+        face.element = overJoints ? overJoints->numberOf(face.element) : face.element;
+    return look(overJoints, overJoints ? overJoints->getMesh() : mesh, faces, isAmong);
+}
+
+static std::shared_ptr<const CellsBehindOpening> findCellsBehind(const DomainGeometry& mesh,
+                                                                 const std::vector<Face>& faces, size_t depth,
+                                                                 const Revolution& shape, TROVDIImp& results) {
     // Further rows would need the walls of other meshes, and those that move are known by the number in their own.
-    const auto overJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile())
-                                ? findOverJoints(meshes, own, faces, results)
-                                : nullptr;
-    if (!overJoints)
-        return std::make_shared<const CellsBehindOpening>(nullptr,
-                                                          CellsBehindFaces(mesh, faces, depth, isClosed, shape));
-    std::unordered_map<uint32_t, uint32_t> inMesh;
-    for (Face& face : faces) {
-        const uint32_t number = std::exchange(face.element, overJoints->numberOf(face.element));
-        inMesh.emplace(face.element, number);
-    }
-    return std::make_shared<const CellsBehindOpening>(overJoints,
-                                                      CellsBehindFaces(
-                                                          overJoints->getMesh(), faces, depth,
-                                                          [&](const Face& face) {
-                                                              return isClosed({inMesh.at(face.element), face.side});
-                                                          },
-                                                          shape));
+    const bool isOverJoints = depth == 1 && !results.hasMovingVertices(mesh.getNameInFile());
+    return lookAround(
+        mesh, faces, isOverJoints, results,
+        [&](const auto& meshes, size_t number) { return findClosed(meshes, number, results); },
+        [&](const auto& overJoints, const Geometry& all, const std::vector<Face>& places, const auto& isClosed) {
+            return std::make_shared<const CellsBehindOpening>(overJoints,
+                                                              CellsBehindFaces(all, places, depth, isClosed, shape));
+        });
 }
 
 using FlowsBehind = std::vector<CellsBehindFaces::Flow>;
@@ -111,6 +124,7 @@ namespace {
 struct PassedFaces {
     const Variable& velocity;
     VarType type;
+    int faceSet; // of the mesh
     const std::shared_ptr<const OpeningFaces>& faces;
     const DomainGeometry& mesh;
     TROVDIImp& results;
@@ -125,8 +139,11 @@ struct PassedFaces {
     }
     // As so many cells behind each face tell: the volume, or the mass if there is a density.
     FlowsBehind findBehind(size_t depth, const Variable* density = nullptr) const;
+    // On each face, as the momentum that comes into the cell behind tells.
+    std::vector<double> findPressures(const Variable& pressure, const Variable& density,
+                                      const std::vector<float>& densitiesOnFaces) const;
     // An outlet at the end of a duct has walls beside it, but one in the wall of a vessel may draw from all sides.
-    bool lieInWall() const { return getCells(1)->cells.lieInWall(); }
+    bool areInWall() const;
 
   private:
     std::shared_ptr<const CellsBehindOpening> getCells(size_t depth) const;
@@ -176,6 +193,35 @@ std::shared_ptr<const CellsBehindOpening> PassedFaces::getCells(size_t depth) co
         {faces, depth, shape.outwards}, [&] { return findCellsBehind(mesh, faces->places, depth, shape, results); });
 }
 
+// As far as the opening belongs to this mesh.
+static bool touchesWallAround(const DomainGeometry& mesh, int faceSet, TROVDIImp& results) {
+    struct Known : LastUsed<int, bool, 16> {};
+    return mesh.getKept<Known>().get(faceSet, [&] {
+        const NumberedElements elements(mesh);
+        std::vector<Face> faces;
+        forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            faces.push_back({elements.numberOf(face.element), face.side});
+        });
+        return lookAround(
+            mesh, faces, true, results,
+            [&](const auto& meshes, size_t number) { return findToldOpenings(*meshes[number], results); },
+            [&](const auto&, const Geometry& all, const std::vector<Face>& places, const auto& isPassed) {
+                return lieInWall(all, places, isPassed);
+            });
+    });
+}
+
+bool PassedFaces::areInWall() const {
+    if (touchesWallAround(mesh, faceSet, results))
+        return true;
+    for (const auto& [domain, faceSets] : findOtherFaceSets(mesh.getName(), {faceSet}, results))
+        if (const DomainGeometry* other = DataStorage::instance()->getDomainGeometry(domain))
+            for (const auto& [otherSet, own] : faceSets)
+                if (touchesWallAround(*other, otherSet, results))
+                    return true;
+    return false;
+}
+
 FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const {
     constexpr double mostElsewhere = 0.01;
     const std::shared_ptr<const CellsBehindOpening> behind = getCells(depth);
@@ -189,6 +235,44 @@ FlowsBehind PassedFaces::findBehind(size_t depth, const Variable* density) const
         all.push_back(behind->cells.findFlow(i, flows, mostElsewhere));
     subtractFlowsToWalls(behind->cells, listDensities(density, type, faces->places), all);
     return all;
+}
+
+std::vector<double> PassedFaces::findPressures(const Variable& pressure, const Variable& density,
+                                               const std::vector<float>& densitiesOnFaces) const {
+    const auto& [numbers, places, inMesh] = *faces;
+    const FlowsBehind masses = findBehind(1, &density);
+    const std::shared_ptr<const CellsBehindOpening> behind = getCells(1);
+    const std::vector<float> velocities = behind->list(velocity, type), densities = behind->list(density, type),
+                             pressures = behind->list(pressure, type);
+    std::vector<int> elements;
+    std::vector<Triplet> depths; // of a column as heavy as the cell
+    for (size_t i = 0; i < places.size(); ++i) {
+        elements.push_back(int(places[i].element));
+        depths.emplace_back(inMesh[i] * (mesh.getElementVolumes()[places[i].element] / inMesh[i].dot(inMesh[i])));
+    }
+    const std::optional<StaticPressure> weight = StaticPressure::find(pressure, results);
+    const std::vector<float> weights =
+        weight ? weight->findChanges(elements, depths) : std::vector<float>(elements.size());
+
+    const double reference = std::accumulate(pressures.begin(), pressures.end(), 0.) / double(pressures.size());
+    std::vector<TripletD> pushes(places.size());
+    for (size_t c = 0; c < 3; ++c) {
+        std::vector<TripletD> flows; // of the momentum along this axis
+        for (size_t i = 0; i < pressures.size(); ++i) {
+            const TripletD speed = valueAt(velocities, i, 3);
+            flows.push_back(speed * (speed[c] * double(densities[i])));
+            flows.back()[c] += double(pressures[i]) - reference;
+        }
+        for (size_t i = 0; i < places.size(); ++i)
+            pushes[i][c] = behind->cells.findFlow(i, flows, std::numeric_limits<double>::infinity()).through;
+    }
+    std::vector<double> onFaces;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const double area = areas[i].length(), leaves = masses[i].through / area;
+        onFaces.push_back(reference + pushes[i].dot(areas[i]) / (area * area) + double(weights[i]) -
+                          leaves * leaves / double(densitiesOnFaces[numbers[i]]));
+    }
+    return onFaces;
 }
 
 // How much more leaves through each face of an opening than `flows`, as far as the cells behind tell. `inwards`: all
@@ -229,26 +313,8 @@ static bool growsWithDepth(const std::vector<double>& missing, const FlowsBehind
     return std::abs(more) > much * std::abs(change);
 }
 
-static bool drawsFromBeside(const FlowsBehind& behind) {
-    constexpr double considerable = 0.01;
-    double fromBeside = 0, all = 0;
-    for (const auto& [through, sideways] : behind)
-        if (!std::isnan(through)) {
-            fromBeside -= sideways;
-            all += std::abs(through);
-        }
-    return std::abs(fromBeside) > considerable * all;
-}
-
-// Whether the rows tell what leaves: from 0 to 1. Most solvers make the velocity in a last cell of what leaves it, so
-// it is ahead of its row, which then leads too far. The other sides of the cells show it: by them there is hardly more
-// than half of that change. Otherwise the rows are more exact, as velocities change within a cell beside an edge.
-static double findTrustInRows(double shareOfChange) {
-    constexpr double little = 0.5, much = 0.6;
-    return std::clamp((1 - std::abs(1 - shareOfChange) - little) / (much - little), 0., 1.);
-}
-
-// How much more leaves through each face than `byRows`. `inCells`: as the cells behind have it.
+// How much more leaves through each face than `byRows`: what comes into the cells behind. The velocity in these is made
+// of that or not, as the solver does it, and the rows lead on from there. `inCells`: as the cells have it.
 static std::vector<double> findMissingOutflow(const std::vector<double>& inCells, const std::vector<double>& byRows,
                                               const FlowsBehind& behind) {
     double change = 0, told = 0;
@@ -258,16 +324,13 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
             change += balanced * byRow;
             told += byRow * byRow;
         }
-    if (!(told > 0))
-        return {};
-    const double share = change / told, trust = findTrustInRows(share);
+    const double share = told > 0 ? std::clamp(change / told, 0., 1.) : 0;
     std::vector<double> missing;
     for (size_t i = 0; i < byRows.size(); ++i) {
         // Beside another opening the cells don't tell it: there as much changes as elsewhere.
-        const double leaves = std::isnan(behind[i].through)
-                                  ? std::lerp(inCells[i], byRows[i], std::clamp(share, 0., 1.))
-                                  : behind[i].through;
-        missing.push_back(std::isnan(byRows[i]) ? 0 : (leaves - byRows[i]) * (1 - trust));
+        const double leaves =
+            std::isnan(behind[i].through) ? std::lerp(inCells[i], byRows[i], share) : behind[i].through;
+        missing.push_back(std::isnan(byRows[i]) ? 0 : leaves - byRows[i]);
     }
     return missing;
 }
@@ -276,9 +339,6 @@ static std::vector<double> findMissingOutflow(const std::vector<double>& inCells
 static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, const Variable& density,
                                                    const ElementsBesideBoundary& boundary,
                                                    const std::vector<float>& behind, const std::vector<float>& values) {
-    const FlowsBehind cells = opening.findBehind(1, &density);
-    if (!drawsFromBeside(cells))
-        return {};
     const auto& [numbers, places, _] = *opening.faces;
     const std::vector<double> inCells = listDensities(&density, opening.type, places);
     const std::vector<float> onFaces = listValues(boundary, density, opening.type);
@@ -290,7 +350,7 @@ static std::vector<double> findMissingOutflowOfGas(const PassedFaces& opening, c
         if (!more.empty())
             flows[i] += TripletD(more[numbers[i]]).dot(opening.areas[i]);
     }
-    std::vector<double> missing = findMissingOutflow(ofCells, flows, cells);
+    std::vector<double> missing = findMissingOutflow(ofCells, flows, opening.findBehind(1, &density));
     for (size_t i = 0; i < missing.size(); ++i)
         if (missing[i] != 0)
             missing[i] /= double(onFaces[numbers[i]]);
@@ -304,35 +364,75 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
     double outwards = 0; // all of them
     for (const double flow : flows)
         outwards += std::isnan(flow) ? 0 : flow;
-    if (outwards == 0 || hasPhases(opening.results) || (outwards > 0 && !opening.lieInWall()))
+    if (outwards == 0 || hasPhases(opening.results) || (outwards > 0 && !opening.areInWall()))
         return {};
     if (const Variable* density = findChangingDensity(domain, opening.results))
         return outwards > 0 ? findMissingOutflowOfGas(opening, *density, boundary, behind, values)
                             : std::vector<double>();
-    if (outwards > 0) {
-        const FlowsBehind cells = opening.findBehind(1);
-        return drawsFromBeside(cells) ? findMissingOutflow(opening.listFlows(behind), flows, cells)
-                                      : std::vector<double>();
-    }
+    if (outwards > 0)
+        return findMissingOutflow(opening.listFlows(behind), flows, opening.findBehind(1));
     const FlowsBehind cells = opening.findBehind(2);
     const std::vector<double> missing = findMissingInflow(flows, -outwards, cells);
     return missing.empty() || growsWithDepth(missing, cells, opening.findBehind(3)) ? std::vector<double>() : missing;
 }
 
-void balanceOpenings(const Variable& velocity, VarType type, const std::shared_ptr<const OpeningFaces>& openings,
-                     const ElementsBesideBoundary& boundary, const std::vector<float>& behind,
-                     std::vector<float>& values) {
+static PassedFaces findPassed(const Variable& velocity, VarType type, int faceSet,
+                              const std::shared_ptr<const OpeningFaces>& openings) {
     const std::string& domain = velocity.getDomain();
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(domain);
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    const PassedFaces opening{velocity, type,
-                              openings, mesh,
-                              results,  Revolution::find(velocity, findChangingDensity(domain, results), mesh)};
+    return {velocity,
+            type,
+            faceSet,
+            openings,
+            mesh,
+            results,
+            Revolution::find(velocity, findChangingDensity(domain, results), mesh)};
+}
+
+void balanceOpenings(const Variable& velocity, VarType type, int faceSet,
+                     const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
+                     const std::vector<float>& behind, std::vector<float>& values) {
+    const PassedFaces opening = findPassed(velocity, type, faceSet, openings);
     const std::vector<double> missing = findMissing(opening, boundary, behind, values);
     for (size_t i = 0; i < missing.size(); ++i)
         if (const TripletD& area = opening.areas[i]; area.dot(area) > 0) // not on an axis
             for (size_t c = 0; c < 3; ++c)
                 values[3 * openings->numbers[i] + c] += float(area[c] * missing[i] / area.dot(area));
+}
+
+void balancePressure(const Variable& pressure, VarType type, int faceSet,
+                     const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
+                     const float* given, std::vector<float>& values) {
+    const std::string& domain = pressure.getDomain();
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const Variable* const velocity = findInFile("Velocity", domain, results);
+    const Variable* const density = findInFile("Density", domain, results);
+    if (!velocity || !density || hasPhases(results) || results.hasMovingVertices(domain) ||
+        !FrameMotion(results, domain, true).isAtRest())
+        return;
+    const PassedFaces opening = findPassed(*velocity, type, faceSet, openings);
+    if (!opening.areInWall())
+        return;
+    const std::vector<double> flows = opening.listFlows(listValues(boundary, *velocity, type));
+    if (!(std::accumulate(flows.begin(), flows.end(), 0.) > 0))
+        return;
+    const std::vector<float> densities = listValues(boundary, *density, type);
+    const std::vector<double> balanced = opening.findPressures(pressure, *density, densities);
+    const std::vector<uint32_t>& numbers = openings->numbers;
+    double area = 0, now = 0, byMomentum = 0, dynamic = 0; // the pressures: times the area
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (const double own = opening.areas[i].length(); !std::isnan(balanced[i])) {
+            area += own;
+            now += double(values[numbers[i]]) * own;
+            byMomentum += balanced[i] * own;
+            dynamic += double(densities[numbers[i]]) * flows[i] * flows[i] / own / 2;
+        }
+    const bool isGiven = given && std::abs(double(*given) * area - byMomentum) < dynamic;
+    const double more = (isGiven ? double(*given) * area : std::min(now, byMomentum)) - now; // it can only fall
+    for (const uint32_t number : numbers)
+        if (area > 0)
+            values[number] += float(more / area);
 }
 
 } // namespace yol

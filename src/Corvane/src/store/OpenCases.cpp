@@ -54,13 +54,27 @@ TROVDI* OpenCases::getDI() {
     return data->isInitialized("") ? data : nullptr;
 }
 
+static std::vector<std::pair<const TROVDIImp*, TROVDIImp*>> replaced; // results, and those in their place
+
+OpenCases::Replaced::Replaced(const TROVDIImp& results, TROVDIImp& others) {
+    replaced.emplace_back(&results, &others);
+}
+
+OpenCases::Replaced::~Replaced() {
+    replaced.pop_back();
+}
+
 TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseName) {
     const TROVDI* data = getDI();
     if (!data)
         return nullptr;
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
-    return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+    TROVDIImp* results = name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+    for (const auto& [ofFile, others] : replaced)
+        if (results == ofFile)
+            results = others;
+    return results;
 }
 
 TROVDIImp* OpenCases::getShownResults(const std::string& domain) {

@@ -32,6 +32,14 @@ class OpenCases {
     static TROVDIImp* getDI(const std::string& domain, const std::string& caseName);
     // The same for a domain, to read what belongs to its current timestep: who does that follows each change of it.
     static TROVDIImp* getShownResults(const std::string& domain);
+    // While one lives, who asks for the results of a case gets others.
+    class Replaced {
+      public:
+        Replaced(const TROVDIImp& results, TROVDIImp& others);
+        ~Replaced();
+        Replaced(const Replaced&) = delete;
+        Replaced& operator=(const Replaced&) = delete;
+    };
 
     // --- Cases and domains
 

@@ -52,22 +52,27 @@ bool hasAny(const TripletYOLVector& gradients) {
                                [&](size_t i) { return !gradients[i].isUndefined(); });
 }
 
+// What a domain has already; null for nothing.
+const TripletYOLVector* findStored(const std::string& name, const DomainGeometry& mesh) {
+    DataStorage& store = *DataStorage::instance();
+    const auto* vector = store.hasVariable(name, mesh.getName())
+                             ? dynamic_cast<const VectorVariable*>(store.getVariable(name, mesh.getName()))
+                             : nullptr;
+    return vector ? &vector->getTripletValues() : nullptr;
+}
+
 // Empty gradients belong to domains that have theirs, or have none.
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
                    TROVDIImp& results) {
     std::vector<TripletYOLVector>& gradients = made.atVertices;
     std::vector<SharedNodes::Values> values(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
-        const Variable* stored =
-            gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
-                ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
-                : nullptr;
-        if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
-            values[i].given = &vector->getTripletValues();
+        if (gradients[i].empty())
+            values[i].given = findStored(name, *meshes[i]);
         else if (hasAny(gradients[i])) // else it lacks the source, and others would give it some at its rim alone
             values[i].made = &gradients[i];
     }
-    GradientJoints::findNodes(meshes, results, name)->unite(values);
+    GradientJoints::findNodes(meshes, results, name, made.turning)->unite(values);
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (gradients[i].empty())
             continue;
@@ -115,10 +120,10 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     GradientSides::forgetThoseOfGoneMeshes();
     const std::string source = findGradientSource(name);
     const std::vector<DomainGeometry*> meshes = findTouching(source, *mesh, *results);
-    std::vector<bool> isNeeded;
+    GradientTask::Given given;
     for (const DomainGeometry* each : meshes)
-        isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    storeTogether(name, meshes, makeGradients(source, meshes, isNeeded, *results), *results);
+        given.push_back(each == mesh ? nullptr : findStored(name, *each));
+    storeTogether(name, meshes, makeGradients(source, meshes, given, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
@@ -134,7 +139,7 @@ GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& varia
         return {};
     GradientSides::forgetThoseOfGoneMeshes();
     const std::vector<DomainGeometry*> meshes = findTouching(variable, *mesh, *results);
-    Gradients made = makeGradients(variable, meshes, std::vector<bool>(meshes.size(), true), *results);
+    Gradients made = makeGradients(variable, meshes, GradientTask::Given(meshes.size()), *results);
     Slopes slopes;
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!made.atVertices[i].empty())
@@ -166,9 +171,9 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         names[size_t(index)] = component;
     }
     GradientSides::forgetThoseOfGoneMeshes();
-    std::array<std::vector<TripletYOLVector>, 3> gradients = makeThreeGradients(names, meshes, *results);
+    std::array<Gradients, 3> gradients = makeThreeGradients(names, meshes, *results);
     for (size_t i = 0; i < names.size(); ++i)
-        storeTogether(gradientOf(names[i]), meshes, {std::move(gradients[i])}, *results);
+        storeTogether(gradientOf(names[i]), meshes, std::move(gradients[i]), *results);
 }
 
 const std::vector<SlopesOnWalls::Slopes>&

@@ -259,6 +259,7 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnOutletThatDrawsFromAllSides) {
         std::array<double, length> speeds; // towards the outlet
         double leaves;
     } cases[] = {{"what leaves the last cell", {1, 1, 1, 1.4}, 1.4},
+                 {"a little less than that", {1, 1, 1, 1.24}, 1.32},
                  {"the mean in the cell", {0.6, 0.8, 1, 1.2}, 1.3},
                  {"less than before, as a fan lets out", {1.4, 1.4, 1.4, 1.2}, 1.5}};
     for (const auto& [name, speeds, leaves] : cases)
@@ -309,32 +310,107 @@ TEST_F(CellsInPlanes, HaveTheFlowOfAnOutletThatDrawsFromAllSides) {
             }
 }
 
+// Water leaves a chamber through the middle third of its end, where a solver held no pressure: within the last cells it
+// gets faster from all sides. These are such a solver's values; the upper half is like the lower one.
+TEST_F(CellsInPlanes, HaveThePressureThatASolverHeldAtAnOutletInAWall) {
+    constexpr int length = 8, height = 6;
+    using Half = std::array<std::array<double, length>, height / 2>;
+    constexpr Half u{{{0.321, 0.291, 0.257, 0.224, 0.196, 0.165, 0.137, 0.070},
+                      {0.344, 0.361, 0.374, 0.381, 0.381, 0.364, 0.349, 0.147},
+                      {0.336, 0.348, 0.369, 0.395, 0.425, 0.479, 0.543, 0.853}}},
+        v{{{0.024, 0.038, 0.032, 0.025, 0.022, 0.023, 0.017, 0.043},
+           {0.016, 0.031, 0.035, 0.036, 0.041, 0.056, 0.119, 0.280},
+           {0.003, 0.008, 0.011, 0.014, 0.021, 0.037, 0.070, 0.269}}},
+        p{{{0.539, 0.522, 0.512, 0.504, 0.497, 0.493, 0.490, 0.484},
+           {0.523, 0.519, 0.512, 0.504, 0.497, 0.491, 0.492, 0.475},
+           {0.519, 0.517, 0.511, 0.501, 0.489, 0.470, 0.418, 0.294}}};
+    const struct {
+        const char* name;
+        double weight;              // by which the pressure rises in each cell towards the outlet
+        std::optional<double> told; // by the file
+        double atOutlet;
+    } cases[] = {{"as it is", 0, {}, 0.06},
+                 {"above a drain", 9.81, {}, 0.06},
+                 {"told", 0, 0, 0},
+                 {"told on another scale", 0, 1000, 0.06}};
+    for (const auto& each : cases)
+        for (const int blocks : {1, 2}) { // that meet in the middle of the outlet
+            SCOPED_TRACE(testing::Message() << each.name << ", in blocks: " << blocks);
+            const int high = height / blocks;
+            Nodes zones =
+                BlockGrid{.blocks = {1, blocks, 1}, .cells = {length, high, 1}, .hasVelocity = true}.makeZones();
+            for (int block = 0; block < blocks; ++block)
+                for (Node& part : zones[size_t(block)].children) {
+                    if (part.label == "ZoneBC_t") {
+                        const Node end = *std::ranges::find(part.children, "High X", &Node::name);
+                        std::erase_if(part.children, [](const Node& one) { return one.name == "High X"; });
+                        for (const int first : {0, 2, 4}) {
+                            const int from = std::max(first - block * high, 0),
+                                      to = std::min(first + 2 - block * high, high);
+                            if (from >= to)
+                                continue;
+                            Node& some = part.children.emplace_back(end);
+                            some.name = first == 2 ? "Outlet" : "Beside " + std::to_string(first);
+                            some.data = first == 2 ? "BCOutflow" : "BCWall";
+                            some.children[0].data = Ints{length + 1, from + 1, 1, length + 1, to + 1, 2};
+                            if (first == 2 && each.told)
+                                some.children.push_back(
+                                    {"Given",
+                                     "BCDataSet_t",
+                                     "BCOutflow",
+                                     {{"DirichletData", "BCData_t", {}, {array("Pressure", Reals{*each.told})}}}});
+                        }
+                    }
+                    if (part.label != "FlowSolution_t")
+                        continue;
+                    Reals values[3];
+                    for (int y = block * high; y < (block + 1) * high; ++y)
+                        for (int x = 0; x < length; ++x) {
+                            const bool isLower = y < height / 2;
+                            const auto row = size_t(isLower ? y : height - 1 - y), column = size_t(x);
+                            values[0].push_back(u[row][column]);
+                            values[1].push_back(isLower ? v[row][column] : -v[row][column]);
+                            values[2].push_back(p[row][column] + each.weight * (x + 0.5 - length));
+                        }
+                    part.children = {location("CellCenter"),        array("Density", Reals(values[0].size(), 1)),
+                                     array("Pressure", values[2]),  array("VelocityX", values[0]),
+                                     array("VelocityY", values[1]), array("VelocityZ", Reals(values[0].size()))};
+                }
+            open({base("Base", 3, zones)});
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Outlet"), each.atOutlet, 0.02);
+        }
+}
+
 // What leaves a vessel that empties through its whole end comes from its inside, not from beside. The halves of a cell
 // pass each other some of it.
 TEST_F(CellsInPlanes, HaveTheFlowOfTheEndOfADuctThatEmpties) {
     constexpr int length = 6, height = 2, depth = 2;
-    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
-                            .cells = {length, height, depth},
-                            .pressure = [](double x, double, double) { return x; },
-                            .isUnstructured = true}
-                      .makeZones();
-    cutIntoPrisms(zones[0], prismsAlongZ);
-    for (Node& part : zones[0].children) {
-        if (part.label == "ZoneBC_t")
-            for (Node& condition : part.children)
-                condition.data = condition.name == "High X" ? "BCOutflow" : "BCWall";
-        if (part.label != "FlowSolution_t")
-            continue;
-        part.children.back().name = "VelocityX";
-        Reals& speeds = std::get<Reals>(part.children.back().data);
-        for (size_t i = 0; i < speeds.size(); ++i)
-            speeds[i] += (i % 2 == 0 ? 1 : -1) / 6.;
-        const size_t cells = speeds.size();
-        for (const auto& [name, value] : {std::pair("Density", 1), {"VelocityY", 0}, {"VelocityZ", 0}})
-            part.children.push_back(array(name, Reals(cells, value)));
+    for (const int blocks : {1, 2}) { // side by side
+        Nodes zones = BlockGrid{.blocks = {1, blocks, 1},
+                                .cells = {length, height / blocks, depth},
+                                .pressure = [](double x, double, double) { return x; },
+                                .isUnstructured = true}
+                          .makeZones();
+        for (Node& zone : zones) {
+            cutIntoPrisms(zone, prismsAlongZ);
+            for (Node& part : zone.children) {
+                if (part.label == "ZoneBC_t")
+                    for (Node& condition : part.children)
+                        condition.data = condition.name == "High X" ? "BCOutflow" : "BCWall";
+                if (part.label != "FlowSolution_t")
+                    continue;
+                part.children.back().name = "VelocityX";
+                Reals& speeds = std::get<Reals>(part.children.back().data);
+                for (size_t i = 0; i < speeds.size(); ++i)
+                    speeds[i] += (i % 2 == 0 ? 1 : -1) / 6.;
+                const size_t cells = speeds.size();
+                for (const auto& [name, value] : {std::pair("Density", 1), {"VelocityY", 0}, {"VelocityZ", 0}})
+                    part.children.push_back(array(name, Reals(cells, value)));
+            }
+        }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(evaluate("massFlow()@High X"), -length * height * depth, 0.05) << blocks;
     }
-    open({base("Base", 3, zones)});
-    EXPECT_NEAR(evaluate("massFlow()@High X"), -length * height * depth, 0.05);
 }
 
 // A bubble, or a shock, runs through two blocks and out of the second one.

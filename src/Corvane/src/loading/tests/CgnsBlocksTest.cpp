@@ -539,7 +539,10 @@ TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
            {"Potential"}},
           {"one fluid", {10, 12, 16, 22, 30, 40, 52, 66}, {10, 12, 16, 22, 30, 40, 52, 66}, 0, {8}},
           {"streams side by side", {90, 90, 90, 80, 12, 10, 10, 10}, {90, 90, 90, 80, 12, 10, 10, 10}, 0, {-68, -37}},
-          {"a flow through the joint", layer, layer, 1, {6}}})
+          {"a flow that is heated before the joint", layer, layer, 1, {1, 10}},
+          {"a jet in the joint", {10, 20, 30, 40, 40, 30, 20, 10}, {10, 20, 30, 40, 40, 30, 20, 10}, 1, {0}},
+          {"a shock behind the joint", {0, 0, 0, 0, 4, 16, 22, 22}, {0, 0, 0, 0, 4, 16, 22, 22}, 1, {5}},
+          {"a flow through the joint", {10, 12, 16, 22, 30, 40, 52, 66}, {10, 12, 16, 22, 30, 40, 52, 66}, 1, {8}}})
         for (const std::string& variable : variables) {
             SCOPED_TRACE(variable + " in " + name);
             Nodes zones = BlockGrid{

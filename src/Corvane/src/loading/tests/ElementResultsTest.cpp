@@ -48,7 +48,7 @@ struct Flow {
 };
 
 // Boxes of half a metre behind each other along x, joined face by face.
-void writeTwoBoxes(const std::string& file, const std::array<Flow, 2>& flows) {
+void writeTwoBoxes(const std::string& file, const std::array<Flow, 2>& flows, const std::string& typeOfBack) {
     Model model;
     for (const bool isFront : {true, false}) {
         const std::string name = isFront ? "Front" : "Back", sides = name + " Sides", joint = name + " Joint";
@@ -59,6 +59,7 @@ void writeTwoBoxes(const std::string& file, const std::array<Flow, 2>& flows) {
             return side == (isFront ? BlockMesh::iHigh : BlockMesh::iLow) ? joint : sides;
         };
         model.zones.push_back(mesh.makeZone(name, {name}));
+        model.zones.back().type = isFront ? "Fluid" : typeOfBack;
         model.boundaries.push_back({sides, name, "SYMMETRY", {sides}});
         model.boundaries.push_back({joint, name, "INTERFACE", {joint}});
     }
@@ -83,8 +84,9 @@ double wake(const Position& place) {
 
 class ElementResults : public EngineFixture {};
 
-// A flow has one slope on both sides of a joint within it. Where something leaps there, each side has its own.
-TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeaps) {
+// A flow has one slope on both sides of a joint within it. Where something leaps or begins there, each side has its
+// own.
+TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeapsOrBegins) {
     const Field even =
                     [](const Position&) {
                         return Position{10, 0, 0};
@@ -99,19 +101,26 @@ TEST_F(ElementResults, FlowsGoOnThroughJointsInWhichNothingLeaps) {
                 beforeMixing = [](const Position&place) { return Position{20 * wake(place)}; };
     const Field beforeFan = [](const Position&place) { return Position{-100 * place[0]}; },
                 behindFan = [](const Position&place) { return Position{500 - 100 * place[0]}; };
+    const Field beforeFilter = [](const Position&) { return Position{500}; },
+                inFilter = [](const Position&place) { return Position{1000 - 1000 * place[0]}; };
+    const Field inDiffuser = [](const Position& place) { return Position{1000 * place[0]}; };
     struct Case {
         const char* name;
         std::array<Flow, 2> flows;
-        double slope; // of the pressure along x in the joint
+        std::array<double, 2> slopes; // of the pressure along x, on both sides of the joint
+        const char* typeOfBack = "Fluid";
     };
-    for (const auto& [name, flows, slope] : {Case{"one flow", {{{even, waves}, {even, waves}}}, 20},
-                                             {"mixing plane", {{{wakes, beforeMixing}, {even, mixed}}}, 0},
-                                             {"fan", {{{even, beforeFan}, {even, behindFan}}}, -100}}) {
-        writeTwoBoxes(folder + "boxes.res", flows);
+    for (const auto& [name, flows, slopes, typeOfBack] :
+         {Case{"one flow", {{{even, waves}, {even, waves}}}, {20, 20}},
+          {"mixing plane", {{{wakes, beforeMixing}, {even, mixed}}}, {0, 0}},
+          {"fan", {{{even, beforeFan}, {even, behindFan}}}, {-100, -100}},
+          {"filter", {{{even, beforeFilter}, {even, inFilter}}}, {0, -1000}},
+          {"bed of grains behind a diffuser", {{{even, inDiffuser}, {even, inFilter}}}, {1000, -1000}, "Porous"}}) {
+        writeTwoBoxes(folder + "boxes.res", flows, typeOfBack);
         run("> load filename=" + folder +
             "boxes.res\n"
             "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
-        for (const char* const place : {"Front Joint", "Back Joint"}) {
+        for (const auto& [place, slope] : {std::pair("Front Joint", slopes[0]), {"Back Joint", slopes[1]}}) {
             EXPECT_NEAR(evaluate("areaAve(Slope X)@" + std::string(place)), slope, 1) << name << ", " << place;
             EXPECT_NEAR(evaluate("areaAve(abs(Slope X))@" + std::string(place)), std::abs(slope), 1) << name;
         }

@@ -86,12 +86,18 @@ struct Body {
     }
 
     Node makeZone() const {
+        return makeZone("Body", [](const Cell&) { return true; });
+    }
+    // Of some of its cells.
+    Node makeZone(const std::string& name, const std::function<bool(const Cell&)>& isInZone) const {
         static constexpr std::array<std::array<int, 4>, 6> faces = {
             {{0, 4, 7, 3}, {1, 2, 6, 5}, {0, 1, 5, 4}, {3, 7, 6, 2}, {0, 3, 2, 1}, {4, 5, 6, 7}}};
         const Reals all = solve();
         Reals temperatures;
         Longs cells, heated, cooled;
         forCells([&](const Cell& cell) {
+            if (!isInZone(cell))
+                return;
             const int row = size[0] + 1, layer = row * (size[1] + 1);
             const int first = 1 + cell[0] + row * cell[1] + layer * cell[2];
             const std::array nodes = {first,         first + 1,         first + row + 1,         first + row,
@@ -114,13 +120,19 @@ struct Body {
             fields.push_back(array("Density", Reals(temperatures.size(), density)));
         if (isMoist)
             fields.push_back(array("Moisture", temperatures));
-        return with(zone("Body", {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
-                         lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
-                     section("Heated", quad4, {count + 1, hot}, {connectivity(heated)}),
-                     section("Cooled", quad4, {hot + 1, last}, {connectivity(cooled)}), solution("Values", fields),
-                     conditions({condition("Heated", "FaceCenter", {count + 1, hot}),
-                                 condition("Cooled", "FaceCenter", {hot + 1, last})})});
+        Node made = with(zone(name, {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
+                              lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
+                         {section("Cells", hexa8, {1, count}, {connectivity(cells)}), solution("Values", fields)});
+        Nodes sides;
+        const auto addSide = [&](const char* side, const Longs& corners, int first, int end) {
+            if (corners.empty())
+                return;
+            made.children.push_back(section(side, quad4, {first, end}, {connectivity(corners)}));
+            sides.push_back(condition(side, "FaceCenter", {first, end}));
+        };
+        addSide("Heated", heated, count + 1, hot);
+        addSide("Cooled", cooled, hot + 1, last);
+        return sides.empty() ? made : with(made, {conditions(sides)});
     }
 };
 
@@ -164,6 +176,67 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
         for (const auto& [place, expected] : {std::pair("Heated", heat), {"Cooled", -heat}})
             EXPECT_NEAR(findHeatInto(place) / expected, 1, body.accuracy) << body.name << place;
     }
+}
+
+// Of zones that number their nodes alike.
+static void listJoints(Nodes& zones) {
+    std::vector<std::set<int64_t>> nodes;
+    for (const Node& zone : zones) {
+        const Node& cells = *std::ranges::find(zone.children, "Cells", &Node::name);
+        const auto& corners =
+            std::get<Longs>(std::ranges::find(cells.children, "ElementConnectivity", &Node::name)->data);
+        nodes.emplace_back(corners.begin(), corners.end());
+    }
+    for (size_t i = 0; i < zones.size(); ++i) {
+        Node joints{"Joints", "ZoneGridConnectivity_t"};
+        for (size_t k = 0; k < zones.size(); ++k) {
+            Ints common;
+            std::ranges::set_intersection(nodes[i], nodes[k], std::back_inserter(common));
+            if (k != i && !common.empty())
+                joints.children.push_back({"To " + zones[k].name,
+                                           "GridConnectivity_t",
+                                           zones[k].name,
+                                           {{"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                                            {"PointList", "IndexArray_t", common},
+                                            {"PointListDonor", "IndexArray_t", common}}});
+        }
+        zones[i].children.push_back(joints);
+    }
+}
+
+// A solver that runs on several processors writes a zone for each. Its cuts leave edges and corners inside, where the
+// rest of the body tells how the heat flows. Some list the joints, too.
+TEST_F(HeatBalances, DontDependOnWhereASolverHasCutABody) {
+    const Body angle{.name = "angle",
+                     .size = {12, 8, 5},
+                     .isInside = [](const Cell& cell) { return cell[0] < 4 || cell[1] < 4; },
+                     .isHeated = [](const Cell& cell, int side) { return side == 3 && cell[1] == 7; }};
+    using PartOf = int (*)(const Cell&);
+    const PartOf divisions[] = {[](const Cell&) { return 0; },
+                                [](const Cell& cell) { return (cell[0] + cell[1] + cell[2]) / 5; },
+                                [](const Cell& cell) { return (2 * cell[0] + cell[1] + cell[2]) / 8; }};
+    std::vector<double> ofWhole;
+    const auto check = [&](PartOf partOf, bool areListed) {
+        Nodes zones;
+        for (int part = 0; part <= partOf({11, 3, 4}); ++part)
+            zones.push_back(
+                angle.makeZone("Part " + std::to_string(part), [&](const Cell& cell) { return partOf(cell) == part; }));
+        if (areListed)
+            listJoints(zones);
+        open({base("Base", 3, zones)});
+        std::vector<double> found{findHeatInto("Heated"), findHeatInto("Cooled")};
+        for (const char* extreme : {"minVal", "maxVal"})
+            for (const char* slope : {"Slope X", "Slope Y", "Slope Z"})
+                found.push_back(calculate(extreme, "Cooled", slope));
+        if (ofWhole.empty())
+            ofWhole = found;
+        for (size_t i = 0; i < found.size(); ++i)
+            EXPECT_NEAR(found[i], ofWhole[i], 1e-4 * std::abs(ofWhole[0])) << i;
+        EXPECT_EQ(allWarnings(), "");
+    };
+    for (const bool areListed : {false, true})
+        for (const PartOf partOf : divisions)
+            check(partOf, areListed);
 }
 
 TEST_F(HeatBalances, TellWhatMoistureLeavesASolid) {
@@ -2583,8 +2656,12 @@ struct DividedMetal {
     std::function<double(double y)> findTemperature;
     bool isInHalves = false; // each of which has parts of its own, below and above its middle
     bool hasConductivity = true;
+    std::function<double(double y, double z)> findSpeed{}; // of a flow along X, between walls where y and z are 0
+    bool isWhole = false;
 
     int findPart(int x, int y, int z) const {
+        if (isWhole || findSpeed)
+            return isWhole ? 0 : ((x + z) / 2 + y) % 2;
         const int part = std::clamp((x + y / 2 + z) / 6, 0, parts - 1);
         return isInHalves && 2 * y >= high ? parts + part : part;
     }
@@ -2598,19 +2675,22 @@ struct DividedMetal {
             const auto [node, isNew] = nodes.try_emplace(place, int(nodes.size()) + 1);
             for (size_t c = 0; c < 3 && isNew; ++c)
                 xyz[c].push_back(place[c]);
-            if (isNew && place[1] == 0)
+            if (isNew && (place[1] == 0 || (findSpeed && place[2] == 0)))
                 lowest.push_back(node->second);
             return node->second;
         };
         const auto addCells = [&](int x, int y, int z) {
             static constexpr std::array<std::array<int, 2>, 4> around = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}};
-            double depth = 0; // of a cell's middle
+            double depth = 0, across = 0; // of a cell's middle
             for (size_t i = 0; i < cut.cells.size(); ++i) {
                 const auto& [right, up] = around[cut.cells[i] % 4];
                 cells.push_back(numberOf({x + right, y + up, z + int(cut.cells[i] / 4)}));
                 depth += double(y + up) / cut.corners;
-                if (int(i + 1) % cut.corners == 0)
-                    temperatures.push_back(findTemperature(std::exchange(depth, 0)));
+                across += (z + double(cut.cells[i] / 4)) / cut.corners;
+                if (int(i + 1) % cut.corners == 0) {
+                    temperatures.push_back(findSpeed ? findSpeed(depth, across) : findTemperature(depth));
+                    depth = across = 0;
+                }
             }
         };
         for (int x = 0; x < length; ++x)
@@ -2620,6 +2700,10 @@ struct DividedMetal {
                         addCells(x, y, z);
         const size_t count = temperatures.size();
         Node values = solution("Values", {location("CellCenter"), array("Temperature", temperatures)});
+        if (findSpeed)
+            values = solution("Values", {location("CellCenter"), array("Density", Reals(count, 1)),
+                                         array("VelocityX", temperatures), array("VelocityY", Reals(count)),
+                                         array("VelocityZ", Reals(count))});
         if (hasConductivity)
             values.children.push_back(array("ThermalConductivity", Reals(count, 1)));
         Node made =
@@ -2632,7 +2716,7 @@ struct DividedMetal {
     }
     Nodes makeZones(const Cut& cut) const {
         Nodes zones;
-        for (int part = 0; part < (isInHalves ? 2 * parts : parts); ++part)
+        for (int part = 0; part < (isWhole ? 1 : findSpeed ? 2 : isInHalves ? 2 * parts : parts); ++part)
             zones.push_back(makeZone(part, cut));
         return zones;
     }
@@ -2652,6 +2736,26 @@ TEST_F(HeatBalances, AreThoseOfOnePieceWhereASolverHasDividedIt) {
                         1, 0.02);
             EXPECT_EQ(allWarnings(), "");
         }
+}
+
+TEST_F(HeatBalances, AreNoOthersInAFlowWhereASolverHasDividedIt) {
+    const auto findSpeed = [](double y, double z) { return y * (16 - y) * z * (8 - z); };
+    for (const DividedMetal::Cut& cut : DividedMetal::cuts) {
+        SCOPED_TRACE(cut.name);
+        std::vector<double> ofWhole;
+        for (const bool isWhole : {true, false}) {
+            const DividedMetal flow{
+                .findTemperature = {}, .hasConductivity = false, .findSpeed = findSpeed, .isWhole = isWhole};
+            open({base("Base", 3, flow.makeZones(cut))});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+            const std::vector found{calculate("areaInt_y", "Cold", "Slope Y"),
+                                    calculate("areaInt_z", "Cold", "Slope Z"), calculate("maxVal", "Cold", "Slope Y")};
+            if (isWhole)
+                ofWhole = found;
+            for (size_t i = 0; i < found.size(); ++i)
+                EXPECT_NEAR(found[i] / ofWhole[i], 1, 1e-4) << i;
+        }
+    }
 }
 
 // Where a lid rubs or grease lies below it, each side keeps its own slope, however both are divided.

@@ -3,6 +3,7 @@
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
+#include <cmath>
 #include <map>
 
 using namespace yol;
@@ -16,7 +17,7 @@ using PartOf = int (*)(int i, int j, int k); // of a cell, from 0
 // A flow that comes from above and spreads over the floor: each way its speed is as high as the place is far.
 Node makeZone(int part, PartOf partOf) {
     std::map<std::array<int, 3>, int> nodes; // by their places
-    Reals xyz[3], u, v;
+    Reals xyz[3], u, v, temperatures;
     Longs corners;
     Ints floor, side;
     for (int k = 0; k < slices; ++k)
@@ -38,14 +39,15 @@ Node makeZone(int part, PartOf partOf) {
                     }
                 u.push_back(i + 0.5);
                 v.push_back(-j - 0.5);
+                temperatures.push_back(300 + i + (i + 1 == length ? 1 : 0.5)); // it leaves as the last cell has it
             }
     const auto count = int64_t(u.size());
-    Node made =
-        with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
-                  {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-             {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
-              solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)), array("Pressure", u),
-                                  array("VelocityX", u), array("VelocityY", v), array("VelocityZ", Reals(u.size()))})});
+    Node made = with(zone("Part " + std::to_string(part + 1), {int64_t(nodes.size()), count, 0},
+                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                     {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+                      solution("Values", {location("CellCenter"), array("Density", Reals(u.size(), 1)),
+                                          array("Pressure", u), array("VelocityX", u), array("VelocityY", v),
+                                          array("VelocityZ", Reals(u.size())), array("Temperature", temperatures)})});
     Nodes boundaries;
     if (!floor.empty())
         boundaries.push_back(verticesOf("Floor", floor));
@@ -116,7 +118,60 @@ TEST_F(CgnsWriters, HaveTheSameFlowHoweverAMeshIsDividedAmongProcessors) {
                 << "at " << x << " m, " << zones.size() << " zones";
         }
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Out"), length, 0.02) << "some zones are one cell deep there";
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Out"), 300 + length, 0.02);
     }
+}
+
+// It begins in the middle, in a joint without corners.
+TEST_F(CgnsWriters, ShowWhereAFilterBeginsHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int i, int, int) { return int(i >= length / 2); },
+                                [](int i, int j, int) { return 2 * int(i >= length / 2) + int(j + i % 2 > 2); }};
+    for (const PartOf partOf : divisions) {
+        Nodes zones;
+        for (int part = 0; part <= partOf(length, height, 0); ++part) {
+            Node& zone = zones.emplace_back(makeZone(part, partOf));
+            Nodes& fields = std::ranges::find(zone.children, "Values", &Node::name)->children;
+            Reals& pressures = std::get<Reals>(std::ranges::find(fields, "Pressure", &Node::name)->data);
+            for (double& x : pressures)
+                x = x < length / 2. ? -x : -length / 2. - 20 * (x - length / 2.);
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Floor", "Slope X"), -1, 0.01) << zones.size() << " zones";
+        EXPECT_NEAR(calculate("minVal", "Floor", "Slope X"), -20, 0.01) << zones.size() << " zones";
+        run("PLANE:Before\n  Option = YZ Plane\n  X = 3.9 [m]\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Before", "Slope X"), -1, 0.01) << zones.size() << " zones";
+    }
+}
+
+// The temperature that the solver was told for the floor leads through the first cells, also where these lie in zones.
+TEST_F(CgnsWriters, KnowTheTemperatureOfAWallHoweverAMeshIsDividedAmongProcessors) {
+    const PartOf divisions[] = {[](int, int, int) { return 0; },
+                                [](int i, int j, int) { return int(i >= (j < 3 ? 4 : 5)); }};
+    for (const bool isTold : {false, true})
+        for (const PartOf partOf : divisions) {
+            Nodes zones;
+            for (int part = 0; part <= partOf(length, 0, 0); ++part) {
+                Node& zone = zones.emplace_back(makeZone(part, partOf));
+                Nodes& fields = std::ranges::find(zone.children, "Values", &Node::name)->children;
+                Reals temperatures;
+                for (const double v : std::get<Reals>(std::ranges::find(fields, "VelocityY", &Node::name)->data))
+                    temperatures.push_back(300 + 20 * std::pow(0.2, -v - 0.5));
+                std::ranges::find(fields, "Temperature", &Node::name)->data = temperatures;
+                Node& floor = zone.children.back().children.front();
+                floor.data = "BCWall";
+                if (isTold)
+                    floor.children.push_back({"Kept",
+                                              "BCDataSet_t",
+                                              "BCWall",
+                                              {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{350})}}}});
+            }
+            open({base("Base", 3, zones)});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            evaluate("areaInt(Slope Y)@Floor");
+            EXPECT_EQ(allWarnings().find("thinner than the first cells") == std::string::npos, isTold)
+                << zones.size() << " zones";
+        }
 }
 
 // It looks like a wall beside all that runs along it.

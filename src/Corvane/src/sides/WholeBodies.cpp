@@ -1,0 +1,203 @@
+#include "Corvane/src/sides/WholeBodies.h"
+
+#include "Corvane/src/sides/JointFaces.h"
+#include "Corvane/src/sides/LastUsed.h"
+#include "Corvane/src/sides/SharedNodes.h"
+#include "Corvane/src/sides/UnlikeFlows.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/DIJoints.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+#include <numeric>
+#include <set>
+
+namespace yol {
+
+namespace {
+
+using Meshes = std::vector<const DomainGeometry*>;
+
+// The bodies that pieces make up, each by the positions of its meshes.
+class Bodies {
+  public:
+    explicit Bodies(size_t count) : bodyOf_(count) { std::iota(bodyOf_.begin(), bodyOf_.end(), 0); }
+    void join(uint32_t a, uint32_t b) {
+        const auto [first, last] = std::minmax({find(a), find(b)});
+        bodyOf_[last] = first;
+    }
+    void leaveOut(uint32_t mesh) { leftOut_.push_back(mesh); }
+    std::vector<std::vector<uint32_t>> list() {
+        std::vector<std::vector<uint32_t>> all(bodyOf_.size());
+        for (uint32_t i = 0; i < bodyOf_.size(); ++i)
+            all[find(i)].push_back(i);
+        for (const uint32_t mesh : leftOut_)
+            all[find(mesh)].clear();
+        std::erase_if(all, [](const std::vector<uint32_t>& pieces) { return pieces.size() < 2; });
+        return all;
+    }
+    uint32_t find(uint32_t mesh) {
+        while (bodyOf_[mesh] != mesh)
+            mesh = bodyOf_[mesh] = bodyOf_[bodyOf_[mesh]];
+        return mesh;
+    }
+
+  private:
+    std::vector<uint32_t> bodyOf_, leftOut_;
+};
+
+// Not those that touch themselves or repeat periodically, have hanging nodes or walls without thickness, and not where
+// anything holds up the heat between two pieces, though others may lead it around that. Where the file lists joints
+// with smooth sides, these may part blocks that somebody has made, of which one makes heat: each tells that better than
+// the whole.
+std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
+                                              const SharedNodes& places, const SharedNodes& shared,
+                                              const JointFaces& joints, const TROVDIImp& results) {
+    Bodies bodies(meshes.size());
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    const auto joinInFrame = [&](uint32_t a, uint32_t b) {
+        if (frames[a] == frames[b])
+            bodies.join(a, b);
+    };
+    for (const auto& [a, b] : unlike.pieces)
+        joinInFrame(a, b);
+    std::vector<char> areFlows;
+    for (const DomainGeometry* mesh : meshes)
+        areFlows.push_back(!results.mayBeSolid(mesh->getName()));
+    std::set<std::pair<uint32_t, uint32_t>> flows;
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        for (const JointFaces::Contact& contact : joints.getContacts(i))
+            if (i < contact.otherMesh && areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0)
+                flows.emplace(i, contact.otherMesh);
+    for (const auto& pair : flows) // a filter or a heater may begin in a smooth joint
+        if (joints.areCutAlongCells({&pair, 1}))
+            joinInFrame(pair.first, pair.second);
+    const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
+        if (bodies.find(a) == bodies.find(b))
+            bodies.leaveOut(a);
+    };
+    for (const auto& [a, b] : unlike.solids)
+        leaveOutIfWithin(a, b);
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    const trovdi::DIJoints listed = results.getJoints();
+    std::map<uint32_t, std::set<std::pair<uint32_t, uint32_t>>> joined; // by bodies
+    for (const trovdi::DIJoints::Side& side : listed.sides)
+        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain)) {
+            const auto pair = std::minmax(numbers[side.domain], numbers[side.otherDomain]);
+            if (bodies.find(pair.first) == bodies.find(pair.second))
+                joined[bodies.find(pair.first)].insert(pair);
+        }
+    for (const auto& [body, pairs] : joined)
+        if (!joints.areCutAlongCells(std::vector(pairs.begin(), pairs.end())))
+            bodies.leaveOut(body);
+    for (const trovdi::DIJoints::Pairs& pairs : listed.pairs)
+        if (pairs.isPeriodic && numbers.contains(pairs.domain))
+            bodies.leaveOut(numbers[pairs.domain]);
+    for (const HangingNode& node : shared.getHanging())
+        bodies.leaveOut(node.place.mesh);
+    for (size_t group = 0; group < shared.size(); ++group)
+        for (size_t i = 1; i < shared[group].size(); ++i)
+            if (shared[group][i].mesh == shared[group][i - 1].mesh)
+                bodies.leaveOut(shared[group][i].mesh);
+    places.forOthersThan(shared, [&](std::span<const SharedNodes::Place> inOnePlace, bool) {
+        for (const SharedNodes::Place& one : inOnePlace)
+            for (const SharedNodes::Place& other : inOnePlace)
+                if (one < other && shared.findGroup(one) != shared.findGroup(other))
+                    leaveOutIfWithin(one.mesh, other.mesh);
+    });
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        if (std::ranges::any_of(meshes[i]->getDIFaceSetVec(),
+                                [](const trovdi::DIFaceSet& set) { return set.kind != 0 || set.hasSheets; }))
+            bodies.leaveOut(i);
+    return bodies.list();
+}
+
+// By the revisions of their pieces: several variables need the same ones.
+struct KnownBodies : std::map<std::vector<uint64_t>, std::weak_ptr<WholeBody>> {};
+
+} // namespace
+
+static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
+    WholeBody::BoundariesOfFaceSets all;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, faceSets] : boundary.faceSets)
+            for (const int faceSet : faceSets) {
+                WholeBody::Boundaries& ofFaceSet = all[{domain, faceSet}];
+                ofFaceSet.paths += path + "\n";
+                ofFaceSet.areNamed |= !results.getBoundaryInfoMap().at(path).isUnknown;
+            }
+    for (const trovdi::DIJoints::Side& joint : results.getJoints().sides)
+        all[{joint.domain, joint.faceSet}].areNamed = false; // by its other side alone
+    return all;
+}
+
+// Whether the file tells a variable, so that it can be read for the whole: what users have frozen, or brought from a
+// text, belongs to the numbers of a piece.
+static bool isReadable(const std::string& variable, const TROVDIImp& results) {
+    DataStorage& store = *DataStorage::instance();
+    for (auto each = store.getVariableIter(); !store.isLastVariable(each); ++each)
+        if (each->first.type == trovdi::DIVarKey::VarType::clone &&
+            results.getDomainInfoMap().contains(each->first.domain))
+            return false;
+    const GenericZAQObject* const object = store.getVariableObject(variable);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+    return results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : variable);
+}
+
+std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
+                                               const std::string& variable) {
+    if (meshes.size() < 2 || !isCgns(results) || !isReadable(variable, results))
+        return nullptr;
+    const Meshes all(meshes.begin(), meshes.end());
+    const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
+    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, std::shared_ptr<WholeBodies>>>(meshes);
+    const std::shared_ptr<WholeBodies> found = known.get(shared, [&] {
+        const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
+        const auto places = SharedNodes::find(all, results, variable, SharedNodes::Common::places);
+        const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
+        auto made = std::make_shared<WholeBodies>();
+        made->parts_.resize(meshes.size());
+        for (const std::vector<uint32_t>& pieces :
+             findBodies(all, unlike, *places, *shared, *JointFaces::find(all, shared, results), results)) {
+            std::vector<uint64_t> revisions;
+            for (const uint32_t piece : pieces)
+                revisions.push_back(meshes[piece]->getRevision());
+            std::weak_ptr<WholeBody>& known = getKept<KnownBodies>(meshes)[revisions];
+            std::shared_ptr<WholeBody> whole = known.lock();
+            if (!whole)
+                known = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
+            if (whole->hasNamedJoint())
+                continue;
+            const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));
+            for (size_t i = 0; i < pieces.size(); ++i)
+                made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};
+        }
+        std::map<const WholeBody*, size_t> positions;
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            Part& part = made->parts_[i];
+            const auto [position, isNew] = positions.try_emplace(part.body, made->shown_.size());
+            part.whole = part.body ? position->second : made->shown_.size();
+            if (isNew || !part.body)
+                made->shown_.push_back(part.body ? part.body->mesh_ : meshes[i]);
+        }
+        return made;
+    });
+    return found->bodies_.empty() ? nullptr : found;
+}
+
+WholeBodies::Shown::Shown(std::shared_ptr<WholeBodies> bodies, TROVDIImp& results)
+    : bodies_(std::move(bodies)), results_(results, bodies_->bodies_), replaced_(results, results_) {
+    for (const std::shared_ptr<WholeBody>& body : bodies_->bodies_)
+        others_[body->getDomain()].mesh = std::move(body->stored_);
+    DataStorage::instance()->exchange(others_);
+}
+
+WholeBodies::Shown::~Shown() {
+    DataStorage::instance()->exchange(others_);
+    for (const std::shared_ptr<WholeBody>& body : bodies_->bodies_)
+        body->stored_ = std::move(others_[body->getDomain()].mesh);
+}
+
+} // namespace yol
