@@ -140,8 +140,8 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
         const double off = std::abs(sums.off / sums.ifEmpty);
         if (one.joint != Joint::Empty || !columns_[0].isBehindLayer || off >= most)
             return std::nullopt;
-        isDoubtful = off > considerable; // the layer spreads heat, or makes some, but hardly all
-        causes += 2;
+        isDoubtful = off > considerable; // the layer makes some heat, but hardly all
+        causes += 2;                     // which is rarer than a coat
     }
     constexpr double far = 10; // beside what the next cell passes on
     isDoubtful |= isOwnFree && std::isnan(columns_[0].beyond.asKnown) && sums.own > (1 - 1 / far) * sums.size;

@@ -23,7 +23,7 @@ class JointEvidence {
         double area, direct; // the latter: the flow out of the own solid if nothing lies in the joint
         double rounding;     // of the temperatures
         End own, beyond;     // the latter unknown where no single cell lies there
-        bool isBehindLayer;  // of a single cell, which may spread heat, or make some
+        bool isBehindLayer;  // of a single cell, which may make heat
     };
     // Unclear: nothing explains the temperatures, as where free sides of the cells at the joint take heat, too.
     enum class Joint : uint8_t { Empty, Coated, Heated, Unclear };

@@ -154,7 +154,7 @@ void ThinSolids::learn(const Answers& answers, const Order& order) {
     for (const auto& [side, answer] : answers)
         if (orderOf(answer) == order)
             told_[side] = answer;
-    // Blocks that touch may make different heat: what one does goes on to another whose own joints tell less.
+    // Blocks that touch may make different heat: it doesn't go on to one whose own joints are yet to tell it.
     std::vector<char> areOwn(sides_.domains.size());
     for (const auto& [side, answer] : answers)
         areOwn[side.second] |= orderOf(answer) > order && answer.causes != JointEvidence::unexplained;
