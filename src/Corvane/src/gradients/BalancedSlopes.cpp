@@ -86,14 +86,14 @@ BalancedSlopes::Told BalancedSlopes::find(const HeatInCells& inside, const std::
             held ? JointCoats::Judgement{held->intoSolids} : JointCoats(inside).judge(direct, told.balanced);
         const std::vector<float>& parts = coats.parts;
         told.doubtful = std::move(coats.doubtful);
-        std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
+        std::vector<float> intoSolids = findFlowsIntoSolids(inside, direct, told.balanced.flows, parts);
         constexpr int most = 4; // thin solids above each other
         for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0;; --left) {
             made = told.balanced.made;
             learnFromJoints(intoSolids, gains, made);
             if (left == 0)
                 break;
-            std::vector<float> next = findFlowsIntoSolids(direct, findByCells(), parts);
+            std::vector<float> next = findFlowsIntoSolids(inside, direct, findByCells(), parts);
             if (areSame(next, intoSolids))
                 break;
             intoSolids = std::move(next);
@@ -242,13 +242,15 @@ std::vector<char> BalancedSlopes::findWalled() const {
     return areWalled;
 }
 
-std::vector<float> BalancedSlopes::findFlowsIntoSolids(const std::vector<float>& direct,
+std::vector<float> BalancedSlopes::findFlowsIntoSolids(const CellFlows& inside, const std::vector<float>& direct,
                                                        const std::vector<float>& balanced,
                                                        const std::vector<float>& parts) const {
     std::vector<float> flows = direct;
+    const std::vector<float> spread =
+        std::ranges::any_of(parts, isPassedOn) ? inside.findSpread() : std::vector<float>();
     forAll(flows.size(), [&](size_t i) {
         if (isPassedOn(parts[i]))
-            flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond], parts[i]);
+            flows[i] = JointCoats::findFlow(direct[i], balanced[sides_.opens[i].beyond] - spread[i], parts[i]);
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     });

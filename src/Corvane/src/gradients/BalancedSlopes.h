@@ -56,8 +56,8 @@ class BalancedSlopes {
     std::vector<char> findWalled() const; // domains
 
     // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
-    std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
-                                           const std::vector<float>& parts) const;
+    std::vector<float> findFlowsIntoSolids(const CellFlows& inside, const std::vector<float>& direct,
+                                           const std::vector<float>& balanced, const std::vector<float>& parts) const;
     bool isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const;
     void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;

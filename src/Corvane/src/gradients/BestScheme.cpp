@@ -13,7 +13,8 @@
 namespace yol {
 
 static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-static constexpr double exact = 3e-4; // what is made in cells differs by less, beside all that flows
+static constexpr double settled = 0.05; // the slopes, if another sharing changes them by less
+static constexpr double exact = 3e-4;   // what is made in cells differs by less, beside all that flows
 
 static bool isAnyMade(const std::vector<float>& made) {
     return std::ranges::count(made, 0) < std::ssize(made);
@@ -62,11 +63,11 @@ BestScheme::Told BestScheme::find(HeatInCells inside) const {
             inside.slopes = start;
             return tryOut(inside, {intoSolids, mayJointsMakeHeat}, best.unevenness);
         };
-        Trial trial = settleBy(true);
         // Slopes that haven't settled yet leave balances off as if joints made heat. Where that is taken for true, they
         // may settle so that heat comes in through one free face and leaves through the next.
+        Trial trial = settleBy(false);
         if (trial.isJointHeated)
-            if (Trial other = settleBy(false); other.astray < trial.astray)
+            if (Trial other = settleBy(true); !other.isJointHeated || other.astray <= trial.astray)
                 trial = std::move(other);
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : trial.unevenness)
@@ -138,7 +139,7 @@ void BestScheme::takeBetter(const Trial& trial, Told& best) const {
 
 // Where the slopes don't settle, what they still change by makes them as uneven.
 BestScheme::Trial BestScheme::tryOut(HeatInCells& inside, Sharing sharing, const std::vector<double>& best) const {
-    constexpr double settled = 0.05, roughly = 1e-4;
+    constexpr double roughly = 1e-4;
     const Trial none{
         {{.slopes = std::vector<float>(sides_.opens.size(), unknown)}, std::vector<double>(sides_.domains.size(), 1)},
         std::numeric_limits<double>::max()};
@@ -171,6 +172,9 @@ BestScheme::Trial BestScheme::tryOut(HeatInCells& inside, Sharing sharing, const
     const std::vector<Gain> gains = inside.findGains(sides_.balanced);
     Trial trial{{balances_.find(inside, gains, &sharing), findUnevenness(gains)}};
     findLeftOver(inside, gains, trial);
+    if (!sharing.mayJointsMakeHeat)
+        trial.isJointHeated = !sides_.areMatched.empty() &&
+                              JointCoats(inside).judge(inside.findDirectFlows(), trial.balanced).isAnyHeated;
     for (size_t i = 0; i < sides_.opens.size() && sharing.wasAnyHeated; ++i) // else nothing would change without it
         trial.isJointHeated |= sides_.opens[i].joint != SideCells::none && sides_.areMatched[sides_.opens[i].joint] &&
                                sharing.intoSolids[i] == 0;
@@ -275,6 +279,7 @@ std::vector<double> BestScheme::settle(HeatInCells& inside, Sharing& sharing, co
                                        double exactness) const {
     constexpr int rounds = 8;
     constexpr double negligible = 0.01; // changes by another sharing
+    constexpr double lasting = 0.9;     // the part of small ones that others would leave, too
     // No scheme is better than one that leaves nothing uneven, as in fluids the first one that settles.
     std::vector<char> areAtRest(best.size());
     std::ranges::transform(best, areAtRest.begin(), [](double unevenness) { return unevenness == 0; });
@@ -293,7 +298,9 @@ std::vector<double> BestScheme::settle(HeatInCells& inside, Sharing& sharing, co
         step(areAtRest, asked);
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
-        if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
+        const bool isStuck =
+            (round > 2 && largest >= before) || (round > 1 && largest < settled && largest > lasting * before);
+        if (isStuck || (round > 0 && largest < negligible))
             break;
         before = largest;
         settling_.settle(inside.slopes, asked, step, exactness, areAtRest);

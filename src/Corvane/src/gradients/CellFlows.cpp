@@ -171,6 +171,22 @@ std::vector<float> CellFlows::findDirectFlows() const {
     return flows;
 }
 
+std::vector<float> CellFlows::findSpread() const {
+    std::vector<float> spread(sides.opens.size());
+    parallelFor(sides.sideways.empty() ? 0 : spread.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            double heat = 0;
+            for (const auto& [cell, link] : sides.sidewaysBehind(i))
+                heat -= findFlow(cell, link,
+                                 {findDifference(cell, link), TripletD(slopes[cell]),
+                                  sides.turnFrom(link, TripletD(slopes[link.cell]))})
+                            .heat;
+            spread[i] = float(heat) / sides.opens[i].area.length();
+        }
+    });
+    return spread;
+}
+
 // `expected`: where the ways to the next cells don't span the space, as beside an opening.
 TripletD CellFlows::fitSlope(size_t cell, const TripletD& expected) const {
     LinearFit fit;

@@ -63,6 +63,8 @@ struct CellFlows {
     std::vector<Gain> findGains(size_t count, std::span<const char> areAtRest = {}) const;
     // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
     std::vector<float> findDirectFlows() const;
+    // What the layers of a single cell behind the open faces give off sideways, by the area of these.
+    std::vector<float> findSpread() const;
 
     // Takes the slopes in solids from the values in the next cells, as far as these tell them.
     void start();

@@ -27,8 +27,7 @@ struct JointEvidence::Sums {
 
 struct JointEvidence::Candidate {
     Answer answer;
-    double left;   // beside what flows; none where nothing could be left over
-    double passes; // beside what would pass an empty joint
+    double left; // beside what flows; none where nothing could be left over
 };
 
 namespace {
@@ -141,15 +140,15 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
         const double off = std::abs(sums.off / sums.ifEmpty);
         if (one.joint != Joint::Empty || !columns_[0].isBehindLayer || off >= most)
             return std::nullopt;
-        isDoubtful = off > considerable; // the layer spreads heat, or makes some, but hardly all
-        ++causes;
+        isDoubtful = off > considerable; // the layer makes some heat, but hardly all
+        causes += 2;                     // which is rarer than a coat
     }
     constexpr double far = 10; // beside what the next cell passes on
     isDoubtful |= isOwnFree && std::isnan(columns_[0].beyond.asKnown) && sums.own > (1 - 1 / far) * sums.size;
     const double left = std::max(sums.left - sums.rounding, 0.) / sums.compared;
-    return Candidate{{causes, one.joint, one.own == Made::AsKnown, one.beyond == Made::AsKnown, isDoubtful},
-                     isChecked ? left : std::numeric_limits<double>::quiet_NaN(),
-                     sums.passing / sums.ifEmpty};
+    return Candidate{{causes, one.joint, one.own == Made::AsKnown, one.beyond == Made::AsKnown, isDoubtful, false,
+                      float(sums.passing / sums.ifEmpty)},
+                     isChecked ? left : std::numeric_limits<double>::quiet_NaN()};
 }
 
 JointEvidence::Answer JointEvidence::explain() const {
@@ -175,14 +174,15 @@ JointEvidence::Answer JointEvidence::explainBothSides() const {
     // conducts otherwise than the file tells.
     const Sums apart = addUp({Joint::Heated, Made::AsKnown, Made::AsKnown});
     const bool isHeated = apart.inJoint > little * apart.size;
-    Candidate best{{unexplained, Joint::Heated, true, true, !isHeated}, 0, 0};
+    Candidate best{{unexplained, Joint::Heated, true, true, !isHeated}, 0};
     std::vector<Candidate> candidates;
     for (const Joint joint : {Joint::Empty, Joint::Coated, Joint::Heated})
         for (const Made own : {Made::AsKnown, Made::AsInNext, Made::Any})
             for (const Made beyond : {Made::AsKnown, Made::AsInNext, Made::Any})
                 if (const std::optional<Candidate> one = judge({joint, own, beyond}))
                     candidates.push_back(*one);
-    constexpr double exact = 1e-3, far = 10, alike = 0.04;
+    constexpr double exact = 1e-3, far = 10;
+    constexpr float alike = 0.04f;
     double least = little, direct = 0;
     for (const Column& column : columns_)
         direct += column.direct * column.area;
@@ -199,11 +199,11 @@ JointEvidence::Answer JointEvidence::explainBothSides() const {
     }
     for (const Candidate& one : candidates)
         if (std::isnan(best.left) && std::isnan(one.left) && one.answer.causes == best.answer.causes &&
-            std::abs(one.passes - best.passes) > alike * std::abs(best.passes))
+            std::abs(one.answer.passes - best.answer.passes) > alike * std::abs(best.answer.passes))
             best.answer.isDoubtful = true;
     // A hot solid on a cold one looks the same as it cools down. Only in the first moments it would pass less.
-    constexpr double considerable = 0.25;
-    best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.passes > considerable &&
+    constexpr float considerable = 0.25f;
+    best.answer.isDoubtful |= best.answer.joint == Joint::Coated && best.answer.passes > considerable &&
                               !columns_[0].own.isMadeKnown && !columns_[0].beyond.isMadeKnown;
     // Two batteries that make heat look like a joint that does, unless one of them passes none, or isn't known.
     const Column& first = columns_[0];

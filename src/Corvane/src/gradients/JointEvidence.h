@@ -23,7 +23,7 @@ class JointEvidence {
         double area, direct; // the latter: the flow out of the own solid if nothing lies in the joint
         double rounding;     // of the temperatures
         End own, beyond;     // the latter unknown where no single cell lies there
-        bool isBehindLayer;  // of a single cell, which may spread heat, or make some
+        bool isBehindLayer;  // of a single cell, which may make heat
     };
     // Unclear: nothing explains the temperatures, as where free sides of the cells at the joint take heat, too.
     enum class Joint : uint8_t { Empty, Coated, Heated, Unclear };
@@ -36,6 +36,7 @@ class JointEvidence {
         bool isOwnTold = false, isBeyondTold = false;
         bool isDoubtful = false; // other flows explain the temperatures as well
         bool isOfEdges = false;  // all of its cells have further open faces
+        float passes = 1;        // of what would pass an empty joint
     };
 
     void add(const Column& column) { columns_.push_back(column); }

@@ -303,14 +303,16 @@ std::vector<char> MadeHeat::findTakenAsUnheated(const std::vector<float>& made, 
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
 // tell that it makes nothing, or as much as one of the next cells, its outer face is insulated, if the side is around
 // it, too. Else that face would have to pass just the difference.
-void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const {
+void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made,
+                           std::span<const char> areApart) const {
     constexpr int steps = 3; // to corners
     const auto insulated = [&](size_t cell) {
         return gains.empty() ? unknown : -gains[cell].net / sides_.cells[cell].volume;
     };
     if (std::none_of(made.begin(), made.begin() + long(sides_.atSides), [](float one) { return std::isnan(one); }))
         return;
-    const std::vector<char> areHeatedApart = findHeatedApart(made);
+    std::vector<char> areHeatedApart = findHeatedApart(made);
+    std::ranges::transform(areApart, areHeatedApart, areHeatedApart.begin(), std::bit_or<char>());
     std::vector<float> found(sides_.atSides);
     std::vector<char> areAlike(sides_.atSides);
     for (int step = 0; step < steps; ++step) {

@@ -15,7 +15,9 @@ class MadeHeat {
     std::vector<float> findInside(const std::vector<Gain>& gains) const; // unknown in the cells with open faces
     // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to
     // these.
-    void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
+    // `areApart`: the domains to which it doesn't go on from others.
+    void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made,
+                     std::span<const char> areApart = {}) const;
     // How well the balance of the cell at an open face tells what flows there, by area: what warms it up is but guessed
     // by the cells before, and what it makes isn't exact.
     double findUnsure(const SideCells::Open& open, const std::vector<float>& made) const;

@@ -12,47 +12,66 @@ namespace yol {
 namespace {
 
 constexpr size_t grain = 3 << 10; // components of cells
-constexpr size_t lanes = 4;       // that a processor computes at once
+constexpr size_t lanes = 8;       // that a processor computes at once
 
-double product(const auto& a, const ScratchList<double>& b, size_t begin, size_t end) {
+// Compiled for the processors that most users have, and for any other: most of the time is spent here.
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
+#define FOR_EACH_PROCESSOR __attribute__((target_clones("avx2", "default")))
+#else
+#define FOR_EACH_PROCESSOR
+#endif
+
+template <class T>
+[[gnu::always_inline]] inline double addUpProducts(const T* a, const double* b, size_t count) {
     std::array<double, lanes> sums{};
-    size_t i = begin;
-    for (; i + lanes <= end; i += lanes)
+    size_t i = 0;
+    for (; i + lanes <= count; i += lanes)
         for (size_t k = 0; k < lanes; ++k)
             sums[k] += double(a[i + k]) * b[i + k];
-    for (; i < end; ++i)
+    for (; i < count; ++i)
         sums[0] += double(a[i]) * b[i];
     return std::accumulate(sums.begin(), sums.end(), 0.);
+}
+FOR_EACH_PROCESSOR double product(const float* a, const double* b, size_t count) {
+    return addUpProducts(a, b, count);
+}
+FOR_EACH_PROCESSOR double product(const double* a, const double* b, size_t count) {
+    return addUpProducts(a, b, count);
 }
 
 double length(const ScratchList<double>& all) {
     std::vector<double> squares((all.size() + grain - 1) / grain);
-    parallelFor(all.size(), grain,
-                [&](size_t begin, size_t end) { squares[begin / grain] = product(all, all, begin, end); });
+    parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
+        const double* const first = all.data() + begin;
+        squares[begin / grain] = product(first, first, end - begin);
+    });
     return std::sqrt(std::accumulate(squares.begin(), squares.end(), 0.));
 }
 
 struct Part {
-    const ScratchList<float>& list;
+    const float* list;
     double factor;
 };
 
 // Several at once: what they are taken from is then read and written once for all of them.
-void takeAway(ScratchList<double>& all, const std::array<Part, 4>& parts, size_t begin, size_t end) {
+FOR_EACH_PROCESSOR void takeAway(double* all, const std::array<Part, 4>& parts, size_t count) {
     const auto& [a, b, c, d] = parts;
-    const float *const listA = a.list.data(), *const listB = b.list.data(), *const listC = c.list.data(),
-                       *const listD = d.list.data();
+    const float *const listA = a.list, *const listB = b.list, *const listC = c.list, *const listD = d.list;
     const double ofA = a.factor, ofB = b.factor, ofC = c.factor, ofD = d.factor;
-    const auto takeAt = [&](size_t i) {
-        all[i] =
-            all[i] - double(listA[i]) * ofA - double(listB[i]) * ofB - double(listC[i]) * ofC - double(listD[i]) * ofD;
+    const auto findLeft = [&](size_t i) {
+        return all[i] - double(listA[i]) * ofA - double(listB[i]) * ofB - double(listC[i]) * ofC -
+               double(listD[i]) * ofD;
     };
-    size_t i = begin;
-    for (; i + lanes <= end; i += lanes)
+    size_t i = 0;
+    for (; i + lanes <= count; i += lanes) {
+        std::array<double, lanes> left;
         for (size_t k = 0; k < lanes; ++k)
-            takeAt(i + k);
-    for (; i < end; ++i)
-        takeAt(i);
+            left[k] = findLeft(i + k);
+        for (size_t k = 0; k < lanes; ++k)
+            all[i + k] = left[k];
+    }
+    for (; i < count; ++i)
+        all[i] = findLeft(i);
 }
 
 void scale(const ScratchList<double>& all, double factor, ScratchList<float>& scaled) {
@@ -87,7 +106,8 @@ void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
     std::vector<double> ofBlocks((size + grain - 1) / grain * count), parts(count);
     parallelFor(size, grain, [&](size_t begin, size_t end) {
         for (size_t k = 0; k < count; ++k)
-            ofBlocks[begin / grain * count + k] = product(known_[first + k].changes, trial.changes, begin, end);
+            ofBlocks[begin / grain * count + k] =
+                product(known_[first + k].changes.data() + begin, trial.changes.data() + begin, end - begin);
     });
     for (size_t i = 0; i < ofBlocks.size(); ++i)
         parts[i % count] += ofBlocks[i];
@@ -95,9 +115,10 @@ void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
         for (size_t k = 0; k < count; k += 4) {
             const auto takeFrom = [&](ScratchList<double>& all, ScratchList<float> Trial<float>::*list) {
                 const auto partOf = [&](size_t i) { // nothing of the last one where there are no more
-                    return Part{known_[first + std::min(i, count - 1)].*list, i < count ? parts[i] : 0};
+                    return Part{(known_[first + std::min(i, count - 1)].*list).data() + begin,
+                                i < count ? parts[i] : 0};
                 };
-                takeAway(all, {partOf(k), partOf(k + 1), partOf(k + 2), partOf(k + 3)}, begin, end);
+                takeAway(all.data() + begin, {partOf(k), partOf(k + 1), partOf(k + 2), partOf(k + 3)}, end - begin);
             };
             takeFrom(trial.slopes, &Trial<float>::slopes);
             takeFrom(trial.changes, &Trial<float>::changes);

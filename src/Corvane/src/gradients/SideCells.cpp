@@ -102,9 +102,35 @@ class SideCells::Builder {
         return link;
     }
 
-    // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
+    struct Surrounding {
+        std::vector<Neighbour> cells{};
+        std::vector<Triplet> outer{}; // the areas of the faces on the outside
+        bool isComplete = true;       // whether each face has a neighbour, or lies there
+    };
+
+    // Sets the cell's volume when all that surrounds it is known.
     std::vector<Neighbour> findNeighbours(size_t number) {
         Cell& cell = made_.cells[number];
+        const DomainGeometry& mesh = *made_.domains[cell.mesh].mesh;
+        const Shape element = faces_.elementsOf(cell.mesh)[cell.element];
+        auto [found, outer, isComplete] = findAround(cell);
+        const auto onSlice =
+            std::ranges::count_if(outer, [&](const Triplet& area) { return OpenFaces::hasOpposite(area, outer); });
+        cell.isSlice = onSlice > 0;
+        cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
+        cell.isSplit = element.getType() != ShapeType::Hexahedron;
+        isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
+        const TripletYOLVector& vertices = mesh.getVertices();
+        const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
+        const TripletD centre = centres_[cell.mesh]->wayTo(cell.element, origin);
+        cell.volume =
+            isComplete
+                ? float(std::abs(element.volume(vertices)) * made_.domains[cell.mesh].shape.sizeAt(origin + centre))
+                : 0;
+        return found;
+    }
+
+    Surrounding findAround(const Cell& cell) const {
         const DomainGeometry& mesh = *made_.domains[cell.mesh].mesh;
         const ElementsAround& around = meshes_[cell.mesh].around;
         const Shape element = faces_.elementsOf(cell.mesh)[cell.element];
@@ -112,9 +138,8 @@ class SideCells::Builder {
         const Revolution& shape = made_.domains[cell.mesh].shape;
         const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
         const TripletD centre = centres_[cell.mesh]->wayTo(cell.element, origin);
-        std::vector<Neighbour> found;
-        std::vector<Triplet> outer;
-        bool isComplete = true;
+        Surrounding surrounding;
+        auto& [found, outer, isComplete] = surrounding;
         for (int side = 0; side < element.getNumFaces(); ++side) {
             const FacePolygon face(element, side, vertices);
             if (!face.hasArea())
@@ -161,14 +186,7 @@ class SideCells::Builder {
                     outer.push_back(Triplet(area));
             }
         }
-        const auto onSlice =
-            std::ranges::count_if(outer, [&](const Triplet& area) { return OpenFaces::hasOpposite(area, outer); });
-        cell.isSlice = onSlice > 0;
-        cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
-        cell.isSplit = element.getType() != ShapeType::Hexahedron;
-        isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
-        cell.volume = isComplete ? float(std::abs(element.volume(vertices)) * shape.sizeAt(origin + centre)) : 0;
-        return found;
+        return surrounding;
     }
 
     // Mesh generators leave some layers so: heat passes them at once.
@@ -212,17 +230,23 @@ class SideCells::Builder {
 
     void addLinksIntoSolids() {
         std::vector<std::vector<Neighbour>> found(made_.opens.size());
+        std::vector<SolidsBehind::Next> nexts(found.size());
         parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 found[i] = behind_.find(i);
                 if (!found[i].empty())
-                    made_.opens[i].beyond = behind_.findNextOpen(i);
+                    nexts[i] = behind_.findNext(i);
             }
         });
+        const std::vector<std::vector<Sideway>> sideways = findSideways(nexts);
         std::map<SolidsBehind::JointPlace, uint32_t> joints;
         for (size_t i = 0; i < found.size(); ++i) {
             Open& open = made_.opens[i];
             open.intoSolids = uint32_t(made_.intoSolids.size());
+            open.sideways = uint32_t(made_.sideways.size());
+            open.beyond = nexts[i].open;
+            for (const auto& [layer, neighbour] : sideways[i])
+                made_.sideways.push_back({numberOf(layer.mesh, layer.element), number(neighbour)});
             if (found[i].empty())
                 continue;
             open.joint =
@@ -232,6 +256,31 @@ class SideCells::Builder {
             for (const Neighbour& neighbour : found[i])
                 made_.intoSolids.push_back(number(neighbour));
         }
+    }
+
+    struct Sideway {
+        Cell layer;
+        Neighbour neighbour;
+    };
+    std::vector<std::vector<Sideway>> findSideways(const std::vector<SolidsBehind::Next>& nexts) {
+        std::map<uint32_t, std::vector<char>> nodes; // of the layers, by mesh
+        for (const SolidsBehind::Next& next : nexts)
+            for (const auto& [mesh, element] : next.layers) {
+                std::vector<char>& ofMesh = nodes[mesh];
+                ofMesh.resize(made_.domains[mesh].mesh->getVertices().size());
+                for (const int node : nodesOf(faces_.elementsOf(mesh)[element]))
+                    ofMesh[size_t(node)] = 1;
+            }
+        for (const auto& [mesh, ofMesh] : nodes)
+            meshes_[mesh].around = ElementsAround(*made_.domains[mesh].mesh, ofMesh);
+        std::vector<std::vector<Sideway>> found(nexts.size());
+        parallelFor(nodes.empty() ? 0 : found.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (const auto& [mesh, element] : nexts[i].layers)
+                    for (const Neighbour& neighbour : findAround({mesh, element}).cells)
+                        found[i].push_back({{mesh, element}, neighbour});
+        });
+        return found;
     }
 
     static TripletD outwards(const TripletD& area, const TripletD& way) { return area.dot(way) < 0 ? -area : area; }

@@ -50,6 +50,10 @@ class SideCells {
             return {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(toFace.dot(area) / way.dot(area))};
         }
     };
+    struct Sideways {
+        uint32_t cell; // which the link leaves
+        Link link;
+    };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
         uint32_t facing;   // another one, of the solid that it touches
@@ -61,6 +65,7 @@ class SideCells {
         uint32_t intoSolids = 0; // the first of those links; those of the next one follow
         uint32_t joint = none;   // where it has such links: the same on both sides
         uint32_t beyond = none;  // `facing`, or the next one behind layers of a single cell, which have none themselves
+        uint32_t sideways = 0;   // the first of the links in these layers; those of the next one follow
     };
     // The free outer faces of cells that reach from one side of a solid to the other: nothing inside tells the slope
     // between these sides. By their numbers, ascending.
@@ -105,6 +110,11 @@ class SideCells {
         const size_t end = open + 1 < opens.size() ? opens[open + 1].intoSolids : intoSolids.size();
         return {intoSolids.data() + opens[open].intoSolids, intoSolids.data() + end};
     }
+    // From the cells of the layers between an open face and the next one, to those beside them.
+    std::span<const Sideways> sidewaysBehind(size_t open) const {
+        const size_t end = open + 1 < opens.size() ? opens[open + 1].sideways : sideways.size();
+        return {sideways.data() + opens[open].sideways, sideways.data() + end};
+    }
     // Those around an open face on the same side, when its cell lies in an edge and is split: few of the next cells
     // have a face there.
     std::span<const uint32_t> besidesOf(const Open& open) const {
@@ -145,6 +155,7 @@ class SideCells {
     std::vector<Link> links;
     std::vector<Open> opens;          // by cell
     std::vector<Link> intoSolids;     // by open face
+    std::vector<Sideways> sideways;   // by open face
     std::vector<char> areMatched;     // by the number of a joint: whether its faces meet one to one
     std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
     std::vector<SingleCells> singles; // by domain

@@ -33,23 +33,25 @@ const JointFaces::Contact* SolidsBehind::findEqual(uint32_t m, const OuterFaces:
     return back.size() == 1 && back[0].part >= whole ? &contact : nullptr;
 }
 
-uint32_t SolidsBehind::findNextOpen(size_t number) const {
+SolidsBehind::Next SolidsBehind::findNext(size_t number) const {
     if (const uint32_t facing = opens_[number].facing; facing != SideCells::none)
-        return facing;
+        return {facing};
+    Next next;
     uint32_t m = faces_.getAll()[number].mesh;
     OuterFaces::Face face = faces_.placeOf(faces_.getAll()[number]);
     while (const JointFaces::Contact* contact = findEqual(m, face)) {
         m = contact->otherMesh;
         face = {contact->otherElement, contact->otherSide};
         if (!faces_.domainOf(m).hasConductivity)
-            return SideCells::none;
-        if (const uint32_t open = faces_.find(m, face); open != SideCells::none)
-            return open;
+            return {};
+        if (next.open = faces_.find(m, face); next.open != SideCells::none)
+            return next;
+        next.layers.emplace_back(m, face.element);
         face.side = findOppositeSide({faces_.elementsOf(m)[face.element], face.element, face.side});
         if (face.side < 0)
-            return SideCells::none;
+            return {};
     }
-    return SideCells::none;
+    return {};
 }
 
 std::vector<SolidsBehind::Neighbour> SolidsBehind::find(size_t number) const {

@@ -25,7 +25,11 @@ class SolidsBehind {
     JointPlace findPlace(size_t open, uint32_t meshBeyond) const;
     // The next open face behind a joint whose faces match. Layers of a single cell have none: there it is that of the
     // solid behind them.
-    uint32_t findNextOpen(size_t open) const;
+    struct Next {
+        uint32_t open = SideCells::none;
+        std::vector<std::pair<uint32_t, uint32_t>> layers{}; // the meshes and elements that lie before it
+    };
+    Next findNext(size_t open) const;
 
   private:
     const JointFaces::Contact* findEqual(uint32_t m, const OuterFaces::Face& face) const;

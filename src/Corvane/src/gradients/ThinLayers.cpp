@@ -11,15 +11,18 @@ class ThinLayers::Joint {
   public:
     void add(const Flows& flows) {
         apart_ += flows.byHeat - flows.byTemperature;
+        off_ += flows.byHeat - flows.byBoth;
         rounding_ += flows.rounding;
         size_ += std::abs(flows.byHeat);
     }
     bool isSure() const { return std::abs(apart_) <= alike * size_ + rounding_; } // both ways tell the same
+    // If it makes no heat. The temperatures tell it best unless it holds heat up.
+    Told findUsual() const { return std::abs(off_) <= alike * size_ + rounding_ ? &Flows::byBoth : &Flows::byHeat; }
     bool isFarApart() const { return std::abs(apart_) > far * size_ + rounding_; }
 
   private:
     static constexpr double alike = 0.05, far = 0.4; // coarse prisms are off by up to a third
-    double apart_ = 0, rounding_ = 0, size_ = 0;
+    double apart_ = 0, off_ = 0, rounding_ = 0, size_ = 0;
 };
 
 ThinLayers::Flows ThinLayers::findFlows(const Way& way) {
@@ -39,7 +42,7 @@ ThinLayers::Flows ThinLayers::findFlowsOfSingleCell(size_t openBeyond, double di
 
 std::vector<ThinLayers::FaceOfSingleCell> ThinLayers::findFacesOfSingleCells(const std::vector<float>& flows) const {
     std::vector<FaceOfSingleCell> faces;
-    const std::vector<float> direct = inside_.findDirectFlows();
+    const std::vector<float> direct = inside_.findDirectFlows(), spread = inside_.findSpread();
     for (uint32_t i = 0; i < flows.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
         const std::span<const SideCells::Link> links = sides_.linksIntoSolids(i);
@@ -49,7 +52,8 @@ std::vector<ThinLayers::FaceOfSingleCell> ThinLayers::findFacesOfSingleCells(con
         // That of a thicker solid would be open, too.
         if (links.size() == 1 && !std::isnan(flows[i] + direct[i]) &&
             std::ranges::none_of(sides_.opensOf(links[0].cell), isBefore))
-            faces.push_back({links[0].cell, i, findFlowsOfSingleCell(i, double(direct[i]), double(flows[i]))});
+            faces.push_back(
+                {links[0].cell, i, findFlowsOfSingleCell(i, double(direct[i]), double(flows[i])), double(spread[i])});
     }
     std::ranges::stable_sort(faces, {}, &FaceOfSingleCell::cell);
     return faces;
@@ -70,7 +74,8 @@ ThinLayers::Layers ThinLayers::findLayers(const std::vector<FaceOfSingleCell>& f
     return layers;
 }
 
-// The right ways are those by which a layer passes on what comes in, if no others do so.
+// The right ways are those by which a layer passes on what comes in, if no others do so. What is usual needn't do that
+// exactly: the balances of prisms are a little off.
 ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& flows) const {
     const std::vector<FaceOfSingleCell> faces = findFacesOfSingleCells(flows);
     std::map<uint32_t, Joint> joints;
@@ -81,22 +86,33 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
         if (joint.isSure())
             told[number] = &Flows::byBoth;
     const auto findWays = [&](uint32_t joint) {
-        return told.contains(joint) ? std::vector{told[joint]} : std::vector{&Flows::byHeat, &Flows::byTemperature};
+        return told.contains(joint) ? std::vector{told[joint]}
+                                    : std::vector{joints[joint].findUsual(), &Flows::byTemperature};
     };
     for (const auto& [between, cells] : findLayers(faces)) {
-        constexpr double little = 0.1; // beside what passes
-        std::vector<std::array<Told, 2>> right;
-        for (const Told one : findWays(between[0]))
-            for (const Told other : findWays(between[1])) {
-                double made = 0, passing = 0;
-                for (const auto& [a, b] : cells) {
-                    const double area = double(sides_.opens[a->open].area.length());
-                    made += (a->flows.*one + b->flows.*other) * area;
-                    passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other)) / 2 * area;
-                }
-                if (std::abs(made) < little * passing)
-                    right.push_back({one, other});
+        const bool areAllInRim =
+            std::ranges::none_of(cells, [&](const auto& both) { return sides_.opensOf(both[0]->cell).empty(); });
+        const auto findMade = [&](Told one, Told other) { // beside what passes
+            double made = 0, passing = 0;
+            for (const auto& [a, b] : cells) {
+                if (!areAllInRim && !sides_.opensOf(a->cell).empty())
+                    continue;
+                const double area = double(sides_.opens[a->open].area.length());
+                made += (a->flows.*one + b->flows.*other + a->spread) * area;
+                passing += (std::abs(a->flows.*one) + std::abs(b->flows.*other) + std::abs(a->spread)) / 2 * area;
             }
+            return std::abs(made) / passing;
+        };
+        constexpr double little = 0.1, notable = 0.25;
+        const std::vector<Told> ways = findWays(between[0]), others = findWays(between[1]);
+        std::vector<std::array<Told, 2>> right;
+        if (findMade(ways[0], others[0]) < notable)
+            right.push_back({ways[0], others[0]});
+        else
+            for (const Told one : ways)
+                for (const Told other : others)
+                    if (findMade(one, other) < little)
+                        right.push_back({one, other});
         if (right.size() == 1)
             for (size_t side = 0; side < 2; ++side)
                 told[between[side]] = right[0][side];
@@ -105,12 +121,12 @@ ThinLayers::SingleCells ThinLayers::findSingleCells(const std::vector<float>& fl
     for (const FaceOfSingleCell& face : faces) {
         const SideCells::Open& open = sides_.opens[face.open];
         const SideCells::Cell &own = sides_.cells[face.cell], &beyond = sides_.cells[open.cell];
-        const auto way = told.find(open.joint);
-        if (way == told.end()) {
-            if (joints[open.joint].isFarApart())
-                found.untold.insert(own.mesh);
-        } else if (way->second != &Flows::byBoth)
-            found.flows[{own.mesh, own.element, beyond.mesh, beyond.element}] = float(face.flows.*way->second);
+        const auto known = told.find(open.joint);
+        if (known == told.end() && joints[open.joint].isFarApart())
+            found.untold.insert(own.mesh);
+        const Told way = known == told.end() ? joints[open.joint].findUsual() : known->second;
+        if (way != &Flows::byBoth)
+            found.flows[{own.mesh, own.element, beyond.mesh, beyond.element}] = float(face.flows.*way);
     }
     return found;
 }

@@ -43,6 +43,7 @@ class ThinLayers {
     struct FaceOfSingleCell {
         uint32_t cell, open; // of the layer, and of the solid beyond
         Flows flows;
+        double spread; // what the layer gives off sideways, by area
     };
     // By the joints on both sides.
     using Layers = std::map<std::array<uint32_t, 2>, std::vector<std::array<const FaceOfSingleCell*, 2>>>;

@@ -21,6 +21,10 @@ class CellsOfParts {
 
     std::vector<OuterFaces::Slope> findSlopes() const {
         std::vector<OuterFaces::Slope> slopes;
+        if (!faces_.areSquare() && parts_.free.ofFins.empty() && isLayer()) {
+            leaveLayer(slopes);
+            return slopes;
+        }
         forFreeCells(parts_.free.ofCoats, [&](uint32_t cell, Numbers faces) { leaveEvenly(cell, faces, slopes); });
         if (!faces_.areSquare())
             return slopes;
@@ -87,6 +91,76 @@ class CellsOfParts {
         for (const uint32_t face : faces)
             add(face, heat * double(at(face).area.length()) / area, slopes);
     }
+    // Whether all of its cells reach from one side to the other.
+    bool isLayer() const {
+        const auto reachesThrough = [&](uint32_t cell) {
+            const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
+            return std::ranges::any_of(faces, [&](const FacesOfCells::Face& one) {
+                return one.next == FacesOfCells::none &&
+                       std::ranges::any_of(faces, [&](const FacesOfCells::Face& other) {
+                           return other.next == FacesOfCells::none &&
+                                  SideCells::cosine(one.area, other.area) < -SideCells::alike;
+                       });
+            });
+        };
+        for (uint32_t cell = 0; cell < faces_.size(); ++cell)
+            if (!reachesThrough(cell))
+                return false;
+        return true;
+    }
+    struct Layer {
+        double heat = 0;                       // that comes in through its joints, and isn't stored
+        double passing = 0, area = 0;          // through one joint and out of another
+        double gained = 0, passingBetween = 0; // in the cells between other solids
+    };
+    Layer measureLayer() const {
+        Layer layer;
+        for (uint32_t cell = 0; cell < faces_.size(); ++cell) {
+            double passing = 0;
+            bool isBetween = true;
+            const std::span<const FacesOfCells::Face> faces = faces_.of(cell);
+            for (size_t side = 0; side < faces.size(); ++side) {
+                if (faces[side].next != FacesOfCells::none)
+                    continue;
+                if (const auto number = uint32_t(outer_.find({cell, int(side)})); isFree(number))
+                    isBetween = false;
+                else {
+                    passing += std::abs(findHeatThrough(number)) / 2;
+                    layer.area += double(faces[side].area.length()) / 2;
+                }
+            }
+            const double heat = findHeatInto(cell);
+            layer.heat += heat;
+            layer.passing += passing;
+            layer.gained += isBetween ? std::abs(heat) : 0;
+            layer.passingBetween += isBetween ? passing : 0;
+        }
+        return layer;
+    }
+    // What a layer takes in through all joints leaves through its free faces. A good conductor spreads it, which its
+    // cells between other solids tell: as much needn't come into these as leaves them. Else a coat passes on what comes
+    // into each cell.
+    void leaveLayer(std::vector<OuterFaces::Slope>& slopes) const {
+        constexpr double little = 0.1;
+        const Layer layer = measureLayer();
+        double heat = layer.heat, area = 0;
+        std::vector<uint32_t> left = parts_.free.ofRims;
+        if (layer.gained > little * layer.passingBetween)
+            left.insert(left.end(), parts_.free.ofCoats.begin(), parts_.free.ofCoats.end());
+        else
+            forFreeCells(parts_.free.ofCoats, [&](uint32_t cell, Numbers faces) {
+                leaveEvenly(cell, faces, slopes);
+                heat -= findHeatInto(cell);
+            });
+        for (const uint32_t face : left)
+            area += double(at(face).area.length());
+        // More than through the joints doesn't pass a rim: it is made in the layer.
+        if (parts_.free.ofCoats.empty() && std::abs(heat) / area > layer.passing / layer.area)
+            return;
+        for (const uint32_t face : left)
+            add(face, heat / area * double(at(face).area.length()), slopes);
+    }
+
     // In a corner each face has its part of what they are off by.
     void leaveAsBefore(double heat, Numbers faces, std::vector<OuterFaces::Slope>& slopes) const {
         double off = heat, all = 0;

@@ -14,7 +14,8 @@ struct ThinParts {
 
 // What comes in through all other faces leaves through the free sides, as much through each by its area; nothing is
 // taken to be made there. Cells between other solids tell what they make, and so what their neighbours in the rim give
-// off. `onFaces`: what passes the others is known. Where cells lean, fins and rims are left as they are.
+// off. `onFaces`: what passes the others is known. Where cells lean, only a whole layer tells that of its rim, and fins
+// are left as they are.
 void balanceSingleCells(const ThinParts& parts, TripletYOLVector& atNodes, TripletYOLVector& onFaces);
 
 } // namespace yol

@@ -9,15 +9,16 @@
 namespace yol {
 
 ThinSolids::ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances)
-    : inside_(inside), sides_(inside.sides), direct_(direct), made_(balances.made), flows_(balances.flows) {
+    : inside_(inside), sides_(inside.sides), direct_(direct), made_(balances.made), flows_(balances.flows),
+      spread_(inside.findSpread()) {
     for (;;) {
         const Answers answers = explainJoints();
         if (answers.empty())
             return;
-        int least = INT_MAX;
+        Order first{true, INT_MAX};
         for (const auto& [side, answer] : answers)
-            least = std::min(least, answer.causes);
-        learn(answers, least);
+            first = std::min(first, orderOf(answer));
+        learn(answers, first);
     }
 }
 
@@ -36,8 +37,11 @@ float ThinSolids::findPart(size_t open, const JointEvidence::Answer& answer) con
     const bool isToldBeyond = answer.isBeyondTold && sides_.opensOf(sides_.opens[beyond].cell).size() == 1;
     if (answer.isOwnTold && !(answer.isOfEdges && isToldBeyond))
         return 0;
-    if (answer.joint == JointEvidence::Joint::Coated)
-        return JointCoats::passedOn;
+    if (answer.joint == JointEvidence::Joint::Coated) {
+        const bool isInEdge =
+            sides_.opensOf(sides_.opens[open].cell).size() > 1 || sides_.opensOf(sides_.opens[beyond].cell).size() > 1;
+        return isInEdge && !answer.isOfEdges ? answer.passes : JointCoats::passedOn;
+    }
     const auto [own, other] = inside_.findResistances(open);
     return JointCoats::findPartOfHeated(float(other / own));
 }
@@ -81,13 +85,15 @@ std::optional<JointEvidence::Column> ThinSolids::findColumn(size_t open) const {
     const SideCells::Open& own = sides_.opens[open];
     const auto [resistance, other] = inside_.findResistances(open);
     constexpr double exactness = 2 * double(std::numeric_limits<float>::epsilon());
-    const JointEvidence::Column column{
-        double(own.area.length()),
-        double(direct_[open]),
-        exactness * std::abs(double(inside_.values[own.cell])),
-        findEnd(open, resistance),
-        own.beyond == SideCells::none ? JointEvidence::End{unknown, unknown, other, false} : findEnd(own.beyond, other),
-        own.beyond != SideCells::none && own.facing == SideCells::none};
+    JointEvidence::Column column{double(own.area.length()),
+                                 double(direct_[open]),
+                                 exactness * std::abs(double(inside_.values[own.cell])),
+                                 findEnd(open, resistance),
+                                 own.beyond == SideCells::none ? JointEvidence::End{unknown, unknown, other, false}
+                                                               : findEnd(own.beyond, other),
+                                 own.beyond != SideCells::none && own.facing == SideCells::none};
+    column.beyond.asKnown -= double(spread_[open]);
+    column.beyond.asInNext -= double(spread_[open]);
     if (std::isnan(column.own.asKnown) || (own.beyond != SideCells::none && std::isnan(column.beyond.asKnown)))
         return std::nullopt;
     return column;
@@ -129,26 +135,30 @@ ThinSolids::Answers ThinSolids::explainJoints() const {
     return answers;
 }
 
-void ThinSolids::learn(const Answers& answers, int causes) {
+void ThinSolids::learn(const Answers& answers, const Order& order) {
     std::vector<float> made = made_;
     for (size_t i = 0; i < direct_.size(); ++i) {
         if (!isUnknown(i))
             continue;
         const SideCells::Open& open = sides_.opens[i];
         const JointEvidence::Answer& answer = answers.at(sideOf(open));
-        if (answer.causes != causes)
+        if (orderOf(answer) != order)
             continue;
         const float part = findPart(i, answer),
                     flow = part == 0  ? flows_[i]
-                           : part > 0 ? direct_[i]
-                                      : JointCoats::findFlow(direct_[i], flows_[open.beyond], part);
+                           : part > 0 ? part * direct_[i]
+                                      : JointCoats::findFlow(direct_[i], flows_[open.beyond] - spread_[i], part);
         if (sides_.opensOf(open.cell).size() == 1)
             made[open.cell] = (flow - flows_[i]) * open.area.length() / sides_.cells[open.cell].volume;
     }
     for (const auto& [side, answer] : answers)
-        if (answer.causes == causes)
+        if (orderOf(answer) == order)
             told_[side] = answer;
-    MadeHeat(sides_).goOnToSides({}, made);
+    // Blocks that touch may make different heat: it doesn't go on to one whose own joints are yet to tell it.
+    std::vector<char> areOwn(sides_.domains.size());
+    for (const auto& [side, answer] : answers)
+        areOwn[side.second] |= orderOf(answer) > order && answer.causes != JointEvidence::unexplained;
+    MadeHeat(sides_).goOnToSides({}, made, areOwn);
     for (size_t i = 0; i < flows_.size(); ++i)
         if (const SideCells::Open& open = sides_.opens[i]; std::isnan(made_[open.cell]) && !std::isnan(made[open.cell]))
             flows_[i] += made[open.cell] * sides_.cells[open.cell].volume / open.area.length() /

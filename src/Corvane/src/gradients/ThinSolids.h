@@ -26,6 +26,7 @@ class ThinSolids {
   private:
     using Side = std::pair<uint32_t, uint32_t>; // the joint, and the mesh
     using Answers = std::map<Side, JointEvidence::Answer>;
+    using Order = std::pair<bool, int>; // in which answers are believed: the doubtful ones last
 
     Side sideOf(const SideCells::Open& open) const { return {open.joint, sides_.cells[open.cell].mesh}; }
     bool isUnknown(size_t open) const;
@@ -36,12 +37,14 @@ class ThinSolids {
     JointEvidence::End findEnd(size_t open, double resistance) const;
     std::optional<JointEvidence::Column> findColumn(size_t open) const;
     Answers explainJoints() const;
-    void learn(const Answers& answers, int causes);
+    static Order orderOf(const JointEvidence::Answer& answer) { return {answer.isDoubtful, answer.causes}; }
+    void learn(const Answers& answers, const Order& order);
 
     const CellFlows& inside_;
     const SideCells& sides_;
     const std::vector<float>& direct_;
     std::vector<float> made_, flows_;
+    const std::vector<float> spread_; // by layers behind the open faces
     Answers told_;
 };
 

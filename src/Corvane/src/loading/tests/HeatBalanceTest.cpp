@@ -1610,6 +1610,95 @@ TEST_F(HeatBalances, TellWhatPassesThinSolidsSideBySide) {
     }
 }
 
+// A chip of two cells heats the middle of a board, which a single layer of cells covers. That spreads the heat sideways
+// if it conducts well. Cells of 1 m^3, all sides but those along Y are cooled.
+struct ChipOnLayer {
+    static constexpr int wide = 4, deep = 3, board = 3, high = board + 3; // the first of one block
+    static constexpr double film = 0.05, made = 1;                        // W/m^2/K, W/m^3
+    static constexpr std::array<const char*, 3> names = {"Board", "Layer", "Chip"};
+    std::array<double, 3> conductivities;
+    double coat = 0; // below the chip, in m^2 K/W
+    std::array<std::array<double, high>, size_t(3 * wide)> temperatures{};
+
+    ChipOnLayer(double ofLayer, double ofChip, double coat) : conductivities{1, ofLayer, ofChip}, coat(coat) {
+        constexpr double relaxation = 1.9;
+        for (double change = 1; change > 1e-7;) {
+            change = 0;
+            for (int x = 0; x < 3 * wide; ++x)
+                for (int z = 0; z < high; ++z) {
+                    if (!has(x, z))
+                        continue;
+                    double heat = z > board ? made : 0, conductance = 0;
+                    for (const auto& [nextX, nextZ] : {std::pair(x - 1, z), {x + 1, z}, {x, z - 1}, {x, z + 1}}) {
+                        const double one = findConductance({x, z}, {nextX, nextZ});
+                        heat += one * ((has(nextX, nextZ) ? at(nextX, nextZ) : 0) - at(x, z));
+                        conductance += one;
+                    }
+                    temperatures[size_t(x)][size_t(z)] += relaxation * heat / conductance;
+                    change = std::max(change, std::abs(heat));
+                }
+        }
+    }
+    static int solidAt(int z) { return z < board ? 0 : z == board ? 1 : 2; }
+    static bool has(int x, int z) {
+        return z >= 0 && (z <= board ? x >= 0 && x < 3 * wide : z < high && x / wide == 1);
+    }
+    double at(int x, int z) const { return temperatures[size_t(x)][size_t(z)]; } // above that outside
+    double findConductance(std::pair<int, int> cell, std::pair<int, int> next) const {
+        const auto [x, z] = next;
+        const double own = 0.5 / conductivities[size_t(solidAt(cell.second))];
+        if (!has(x, z))
+            return 1 / (own + 1 / film);
+        const bool isCoated = std::max(cell.second, z) == board + 1 && cell.second != z;
+        return 1 / (own + (isCoated ? coat : 0) + 0.5 / conductivities[size_t(solidAt(z))]);
+    }
+    double findHeatBelowChip() const {
+        double heat = 0;
+        for (int x = wide; x < 2 * wide; ++x)
+            heat += findConductance({x, board}, {x, board + 1}) * (at(x, board + 1) - at(x, board)) * deep;
+        return heat;
+    }
+    Nodes makeZones() const {
+        Nodes zones =
+            BlockGrid{.blocks = {3, 1, high},
+                      .cells = {wide, deep, 1},
+                      .pressure = [&](double x, double,
+                                      double z) { return 300 + (has(int(x), int(z)) ? at(int(x), int(z)) : 0); },
+                      .missing = {13, 15, 16, 18}}
+                .makeZones();
+        for (Node& zone : zones) {
+            const auto solid = size_t(solidAt((std::stoi(zone.name.substr(6)) - 1) / 3));
+            makeSolid(zone, conductivities[solid]);
+            zone.children.push_back({"FamilyName", "FamilyName_t", names[solid]});
+        }
+        return zones;
+    }
+};
+
+TEST_F(HeatBalances, TellWhatLeavesAChipOnALayerThatSpreadsItsHeat) {
+    const struct {
+        const char* name;
+        double ofLayer, ofChip, coat = 0;
+    } cases[] = {{"copper", 4000, 10},
+                 {"solder", 5, 1},
+                 {"solder under a coat", 20, 10, 0.3},
+                 {"copper under a coat", 400, 1, 2}};
+    for (const auto& [name, ofLayer, ofChip, coat] : cases) {
+        SCOPED_TRACE(name);
+        const ChipOnLayer solids(ofLayer, ofChip, coat);
+        open({base("Base", 3, solids.makeZones())});
+        const double below = solids.findHeatBelowChip(),
+                     all = ChipOnLayer::made * 2 * ChipOnLayer::wide * ChipOnLayer::deep;
+        double intoAir = 0;
+        for (const char* side :
+             {"Block 14 to Block 13", "Block 14 to Block 15", "Block 17 to Block 16", "Block 17 to Block 18", "High Z"})
+            intoAir -= findHeatInto(side) * ofChip;
+        EXPECT_NEAR(intoAir / (all - below), 1, 0.03);
+        EXPECT_NEAR(-findHeatInto("Block 14 to Block 11") * ofChip / below, 1, 0.01);
+        EXPECT_NEAR(findHeatInto("Block 11 to Block 14") * ofLayer / below, 1, 0.01);
+    }
+}
+
 // A pad that is a single cell thick ends within a mold, and heat passes it from below, too.
 TEST_F(HeatBalances, TellWhatPassesTheEndOfAPad) {
     constexpr int pad = 4, wide = 4;
@@ -1657,6 +1746,52 @@ TEST_F(HeatBalances, TellWhatLeavesALayerOfSingleCells) {
         open({base("Base", 3, zones)});
         EXPECT_NEAR(findHeatInto(side) / slopes / deep, 1, 0.01) << side;
     }
+}
+
+// The same for a good conductor of prisms between two plates, whose cells tell little of what flows from one to the
+// next.
+TEST_F(HeatBalances, TellWhatLeavesTheRimOfALayerOfPrisms) {
+    constexpr int wide = 4, layers = 5, middle = 2;
+    constexpr double conductivity = 50;
+    const auto findBeside = [](double x, double y) { // a wave over the bend by which as much leaves each cell
+        const double a = x - 0.5 * wide, b = y - 0.5 * wide;
+        return -a * a - b * b + std::pow(a, 4) - 6 * a * a * b * b + std::pow(b, 4);
+    };
+    const auto conductivityOf = [](int layer) { return layer == middle ? conductivity : 1; };
+    Reals along = {900};
+    for (double i = 0, heat = 300; i + 1 < layers; ++i) { // as much more leaves each layer above as comes in beside it
+        const double own = conductivityOf(int(i));
+        heat += 4 * own;
+        along.push_back(along.back() + heat * (0.5 / own + 0.5 / conductivityOf(int(i) + 1)));
+    }
+    Nodes zones = BlockGrid{.blocks = {1, 1, layers},
+                            .cells = {wide, wide, 1},
+                            .pressure = [&](double, double, double z) { return along[size_t(z)]; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (int i = 0; i < layers; ++i) {
+        Node& zone = zones[size_t(i)];
+        cutIntoPrisms(zone, prismsAlongZ);
+        makeSolid(zone, conductivityOf(i));
+        zone.children.push_back({"FamilyName", "FamilyName_t", i == middle ? "Layer" : i < middle ? "Low" : "High"});
+        for (Node& part : zone.children) {
+            if (part.label == "FlowSolution_t")
+                for (int cell = 0; cell < 2 * wide * wide; ++cell) {
+                    const int square = cell / 2;
+                    const double aside = (cell % 2 == 0 ? 1 : -1) / 6.;
+                    std::get<Reals>(part.children[1].data)[size_t(cell)] +=
+                        findBeside(square % wide + 0.5 + aside, square / wide + 0.5 - aside);
+                }
+            for (Node& wall : part.children)
+                if (wall.label == "BC_t" && i == middle)
+                    wall.name = "Rim " + wall.name;
+        }
+    }
+    open({base("Base", 3, zones)});
+    double intoRim = 0;
+    for (const char* side : {"Rim Low X", "Rim High X", "Rim Low Y", "Rim High Y"})
+        intoRim += findHeatInto(side);
+    EXPECT_NEAR(intoRim / (-4 * wide * wide), 1, 0.03);
 }
 
 // A plate and its coat warm up from outside. What the coat takes for that comes in through its free side, too.
