@@ -132,7 +132,7 @@ struct TurnsInJoints::Ending {
         if (count > 1)
             bend = bendBehind(0);
         if (count > 2)
-            change = (bend - bendBehind(1)) * way;
+            change = std::max(std::abs(bend), std::abs(bendBehind(1))) * way;
     }
     double findInJoint() const { return slopes[0] + bend * way; }
 
@@ -140,14 +140,14 @@ struct TurnsInJoints::Ending {
     std::array<double, 3> slopes{};
     size_t count = 0;
     double size = 0;             // of the gradients
-    double bend = 0, change = 0; // the latter from one node to the next
+    double bend = 0, change = 0; // the latter is the most from one node to the next
 };
 
-// Whether both sides lead to other slopes, by far more than a bend within them changes from layer to layer. Towards a
+// Whether both sides lead to other slopes, by far more than these change from layer to layer behind it. Towards a
 // narrow jet or wake in the joint both rise or fall alike; a slope that has gone again a few layers behind it is that
 // of a shock or a flame. These belong to the flow.
 bool TurnsInJoints::turns(const Joint& joint, const TripletYOLVector& own, const TripletYOLVector& other) {
-    constexpr double farMore = 4;   // waves and shocks reach 3
+    constexpr double farMore = 2;
     constexpr double slight = 0.02; // of the slopes themselves
     constexpr double ofPeak = 1.5;  // 1 where one side is even, 2 in the middle of a jet
     constexpr double ofFront = 0.3; // what is left of the slope in the third layer
@@ -167,7 +167,7 @@ bool TurnsInJoints::turns(const Joint& joint, const TripletYOLVector& own, const
             behind[side] += area * square(ends[side].slopes[ends[side].count - 1]);
         }
         turn += area * square(ends[0].findInJoint() - ends[1].findInJoint());
-        change += area * square(std::max(std::abs(ends[0].change), std::abs(ends[1].change)));
+        change += area * square(std::max(ends[0].change, ends[1].change));
         size += area * square(std::max(ends[0].size, ends[1].size));
     }
     const size_t steeper = inJoint[0] > inJoint[1] ? 0 : 1;
