@@ -361,16 +361,24 @@ static std::vector<double> findMissing(const PassedFaces& opening, const Element
                                        const std::vector<float>& behind, const std::vector<float>& values) {
     const std::string& domain = opening.velocity.getDomain();
     const std::vector<double> flows = opening.listFlows(values);
-    double outwards = 0; // all of them
+    double outwards = 0, passing = 0; // all of them
     for (const double flow : flows)
-        outwards += std::isnan(flow) ? 0 : flow;
+        if (!std::isnan(flow)) {
+            outwards += flow;
+            passing += std::abs(flow);
+        }
     if (outwards == 0 || hasPhases(opening.results) || (outwards > 0 && !opening.areInWall()))
         return {};
     if (const Variable* density = findChangingDensity(domain, opening.results))
         return outwards > 0 ? findMissingOutflowOfGas(opening, *density, boundary, behind, values)
                             : std::vector<double>();
-    if (outwards > 0)
-        return findMissingOutflow(opening.listFlows(behind), flows, opening.findBehind(1));
+    if (outwards > 0) {
+        // Where fluid also comes in, a flow passes by: the faster it is, the less do the other sides of the cells tell.
+        std::vector<double> missing = findMissingOutflow(opening.listFlows(behind), flows, opening.findBehind(1));
+        for (double& flow : missing)
+            flow *= outwards / passing;
+        return missing;
+    }
     const FlowsBehind cells = opening.findBehind(2);
     const std::vector<double> missing = findMissingInflow(flows, -outwards, cells);
     return missing.empty() || growsWithDepth(missing, cells, opening.findBehind(3)) ? std::vector<double>() : missing;
