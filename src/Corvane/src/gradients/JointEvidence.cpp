@@ -113,6 +113,16 @@ std::optional<int> JointEvidence::countCauses(End Column::*end, Made made) const
     return (made == Made::Any ? 1 : 0) + (isHeated || (isAtRest && made == Made::Any) ? 1 : 0);
 }
 
+bool JointEvidence::isOwnAsDirect() const {
+    double apart = 0, size = 0;
+    for (const Column& column : columns_) {
+        apart += std::max(std::abs(column.own.asKnown - column.direct) - column.rounding / column.own.resistance, 0.) *
+                 column.area;
+        size += std::abs(column.direct) * column.area;
+    }
+    return apart <= little * size;
+}
+
 std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& one) const {
     const std::optional<int> ofOwn = countCauses(&Column::own, one.own),
                              ofBeyond = countCauses(&Column::beyond, one.beyond);
@@ -141,7 +151,8 @@ std::optional<JointEvidence::Candidate> JointEvidence::judge(const Explanation& 
         if (one.joint != Joint::Empty || !columns_[0].isBehindLayer || off >= most)
             return std::nullopt;
         isDoubtful = off > considerable; // the layer makes some heat, but hardly all
-        causes += 2;                     // which is rarer than a coat
+        // That is rarer than a coat, unless what the own solid passes fits the temperatures on both sides of the joint.
+        causes += isOwnAsDirect() ? 1 : 2;
     }
     constexpr double far = 10; // beside what the next cell passes on
     isDoubtful |= isOwnFree && std::isnan(columns_[0].beyond.asKnown) && sums.own > (1 - 1 / far) * sums.size;

@@ -55,6 +55,7 @@ class JointEvidence {
     static double findRounding(const Column& column, const Explanation& one);
     Sums addUp(const Explanation& one) const;
     std::optional<int> countCauses(End Column::*end, Made made) const; // none if it can't be so
+    bool isOwnAsDirect() const; // whether the own solid passes what would pass an empty joint
     std::optional<Candidate> judge(const Explanation& one) const;
 
     std::vector<Column> columns_;
