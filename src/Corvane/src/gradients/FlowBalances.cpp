@@ -398,15 +398,13 @@ class FlowBalances {
         double outwards; // the slope from its cell to that
     };
     const Row& rowOf(const SideCells::Open& open) const { return rows_[size_t(&open - sides_.opens.data())]; }
-    // Where cells don't lie straight behind each other, as tetrahedra and flat prisms, solvers differ in how they find
-    // what flows into them.
+    // Solvers differ in how they find what flows into tetrahedra.
     std::map<Wall, std::vector<GivenFace>> findGivenFaces() const {
         std::map<Wall, std::vector<GivenFace>> walls;
         for (const SideCells::Open& open : sides_.opens) {
             const SideCells::Cell& cell = sides_.cells[open.cell];
             const std::optional<Wall> wall = findWall(open);
-            if (!wall || !given_[cell.mesh].has(open.faceSet) || !sides_.isKnown(open.cell) || cell.isTetrahedron ||
-                rowOf(open).area == 0)
+            if (!wall || !given_[cell.mesh].has(open.faceSet) || !sides_.isKnown(open.cell) || cell.isTetrahedron)
                 continue;
             const OuterFaces& faces = OuterFaces::of(*sides_.domains[cell.mesh].mesh);
             const BesideWall beside = findBeside(open);
@@ -432,18 +430,28 @@ class FlowBalances {
     bool isKeptAtGiven(const std::vector<GivenFace>& wall, const std::vector<TripletYOLVector>& expected,
                        const std::vector<OnSides>& found) const {
         constexpr double most = 3;
-        double more = 0, steeper = 0, change = 0; // than the cells tell, than between the first ones, and behind these
+        double all = 0, more = 0;       // that the cells tell
+        double steeper = 0, change = 0; // than between the first cells, and behind these
         for (const auto& [open, given] : wall) {
             const uint32_t mesh = sides_.cells[open->cell].mesh;
             const auto& steps = rowOf(*open).steps;
             const double conductance = findConductance(*open), balanced = found[mesh].outwards[open->face],
                          byNodes = double(expected[mesh][open->face].dot(open->area) / open->area.length()),
                          told = std::isnan(balanced) ? byNodes : balanced;
+            all += conductance * told;
             more += conductance * (given - told);
             steeper += conductance * (std::copysign(given, given * told) - std::abs(steps[0].slope));
             change += conductance * std::abs(steps[0].slope - steps[1].slope);
         }
-        const double untold = findUntold(told_.at(flowIn(wall.front().open->cell)));
+        const Told& byCells = told_.at(flowIn(wall.front().open->cell));
+        // Flat prisms don't lie straight behind each other, and solvers differ in what flows into them. There it counts
+        // where it is clearly another one that a wall may have: behind paint it is more.
+        if (change == 0) {
+            constexpr double nearlyNone = 0.04, half = 0.5;
+            const double apart = std::abs(more / all);
+            return apart > nearlyNone && apart < half && (more * all < 0 || !byCells.carried);
+        }
+        const double untold = findUntold(byCells);
         return steeper > 0 && std::abs(more) < most * untold * change;
     }
     // So much flows there in what the solver has balanced.
