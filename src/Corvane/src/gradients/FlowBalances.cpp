@@ -446,7 +446,7 @@ class FlowBalances {
         const Told& byCells = told_.at(flowIn(wall.front().open->cell));
         // Flat prisms don't lie straight behind each other, and solvers differ in what flows into them. There it counts
         // where it is clearly another one that a wall may have: behind paint it is more.
-        if (change == 0) {
+        if (std::ranges::none_of(wall, [&](const GivenFace& face) { return rowOf(*face.open).area > 0; })) {
             constexpr double nearlyNone = 0.04, half = 0.5;
             const double apart = std::abs(more / all);
             return apart > nearlyNone && apart < half && (more * all < 0 || !byCells.carried);
