@@ -126,11 +126,10 @@ void ElementsBesideBoundary::balance(const Variable& variable, VarType type,
     const GivenValues given = isPressure ? GivenValues(variable, mesh, findFaceSets()) : GivenValues();
     for (const auto& [faceSet, faces] : surface->eachOpening) {
         const std::shared_ptr<const OpeningFaces> opening(surface, &faces);
-        const std::optional<float> held = given.findEven(faceSet);
         if (isVelocity)
             balanceOpenings(variable, type, faceSet, opening, *this, behind, values);
         else
-            balancePressure(variable, type, faceSet, opening, *this, held ? &*held : nullptr, values);
+            balancePressure(variable, type, faceSet, opening, *this, given.findEven(faceSet), values);
     }
 }
 

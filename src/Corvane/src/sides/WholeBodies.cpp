@@ -164,10 +164,10 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
             std::vector<uint64_t> revisions;
             for (const uint32_t piece : pieces)
                 revisions.push_back(meshes[piece]->getRevision());
-            std::weak_ptr<WholeBody>& known = getKept<KnownBodies>(meshes)[revisions];
-            std::shared_ptr<WholeBody> whole = known.lock();
+            std::weak_ptr<WholeBody>& kept = getKept<KnownBodies>(meshes)[revisions];
+            std::shared_ptr<WholeBody> whole = kept.lock();
             if (!whole)
-                known = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
+                kept = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
             if (whole->hasNamedJoint())
                 continue;
             const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));

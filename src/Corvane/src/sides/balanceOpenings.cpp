@@ -411,7 +411,7 @@ void balanceOpenings(const Variable& velocity, VarType type, int faceSet,
 
 void balancePressure(const Variable& pressure, VarType type, int faceSet,
                      const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
-                     const float* given, std::vector<float>& values) {
+                     std::optional<float> given, std::vector<float>& values) {
     const std::string& domain = pressure.getDomain();
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     const Variable* const velocity = findInFile("Velocity", domain, results);

@@ -4,6 +4,7 @@
 #include "yol/Geometry/Variable.h"
 
 #include <memory>
+#include <optional>
 
 namespace yol {
 
@@ -20,6 +21,6 @@ void balanceOpenings(const Variable& velocity, VarType type, int faceSet,
 // solver held it as the file tells, if the momentum agrees. That may be null.
 void balancePressure(const Variable& pressure, VarType type, int faceSet,
                      const std::shared_ptr<const OpeningFaces>& openings, const ElementsBesideBoundary& boundary,
-                     const float* given, std::vector<float>& values);
+                     std::optional<float> given, std::vector<float>& values);
 
 } // namespace yol
