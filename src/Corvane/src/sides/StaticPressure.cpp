@@ -18,6 +18,12 @@ namespace {
 
 using Meshes = std::vector<const DomainGeometry*>;
 
+// Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest, or a surface.
+bool isLikeGravity(const TripletD& slope, double tolerance = 0.05) {
+    constexpr double onEarth = 9.81;
+    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
+}
+
 // In one element.
 struct Fluid {
     TripletD place;
@@ -43,7 +49,7 @@ struct Deviations {
     LinearFit fit;                    // of the pressure by the place, for a density of 1
     TripletD flow;                    // the sum of all velocities
     double speeds = 0, energies = 0;
-    bool isFlowKnown = false;
+    bool isFlowKnown = false, hasSurface = false; // the latter: a lighter fluid lies there, too
 
     void operator+=(const Deviations& o) {
         count += o.count;
@@ -59,6 +65,7 @@ struct Deviations {
         speeds += o.speeds;
         energies += o.energies;
         isFlowKnown |= o.isFlowKnown;
+        hasSurface |= o.hasSurface;
     }
     TripletD findSlope() const {
         constexpr double thin = 1e-8; // a lake is, a mesh with a single layer has no thickness at all
@@ -68,11 +75,12 @@ struct Deviations {
         held.solve(slope, 0);
         return slope;
     }
-    // An even slope is also that of friction in a duct, and of a fast flow through a rotor.
+    // An even slope is also that of friction in a duct, and of a fast flow through a rotor. Below a surface it is
+    // weight, also on a chute and in a tank that brakes.
     bool mayBeOfFlow(const TripletD& slope) const {
         constexpr double considerable = 0.5;
         return !isFlowKnown || std::abs(flow.dot(slope)) > considerable * speeds * slope.length() ||
-               energies > considerable * std::sqrt(count * ofPressure);
+               (energies > considerable * std::sqrt(count * ofPressure) && !(hasSurface && isLikeGravity(slope, 0.5)));
     }
     // What a slope leaves of the pressure's squares.
     double findRest(const TripletD& slope) const {
@@ -117,6 +125,7 @@ class HeavyElements {
             return {};
         const double pressure = means.pressure / means.count, density = means.density / means.count;
         const TripletD middle = means.place * (1 / means.count);
+        const bool hasSurface = density_.getMin(VarType::Conservative, VarLocation::Element) < leastDensity_;
         return addUp<Deviations>([=, this](Deviations& sum, const Fluid& at) {
             ++sum.count;
             sum.ofPressure += (at.pressure - pressure) * (at.pressure - pressure);
@@ -125,6 +134,7 @@ class HeavyElements {
             sum.speeds += at.velocity.length();
             sum.energies += density * at.velocity.dot(at.velocity);
             sum.isFlowKnown = velocity_;
+            sum.hasSurface = hasSurface;
         });
     }
 
@@ -192,12 +202,6 @@ const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) 
         return mean;
     };
     return mesh->getKept<OfPhases>().get(pressure.getRevision(), readMean).get();
-}
-
-// Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest.
-bool isGravity(const TripletD& slope) {
-    constexpr double onEarth = 9.81, tolerance = 0.05;
-    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
 }
 
 // None where nothing tells the density.
@@ -276,8 +280,11 @@ std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures,
         if (!results.isSolid(pressure->getDomain()))
             if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0)
                 all += own;
-    const TripletD slope = all.withoutWaves(all.findSlope());
-    return (isGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope) ? std::optional(slope) : std::nullopt;
+    const TripletD whole = all.findSlope();
+    for (const TripletD& slope : {all.withoutWaves(whole), whole})
+        if ((isLikeGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope))
+            return slope;
+    return std::nullopt;
 }
 
 } // namespace
