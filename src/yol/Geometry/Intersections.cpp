@@ -50,6 +50,25 @@ struct LineSlack {
     }
 };
 
+// Brings a place beside a triangle, in its plane, to the nearest one on its border. Returns how far that is.
+double moveToBorder(const std::array<TripletD, 3>& corners, std::array<double, 3>& shares) {
+    const TripletD place = corners[0] * shares[0] + corners[1] * shares[1] + corners[2] * shares[2];
+    double least = DBL_MAX;
+    for (size_t i = 0; i < 3; ++i) {
+        const size_t next = (i + 1) % 3;
+        const TripletD along = corners[next] - corners[i];
+        const TripletD nearest = findNearestOnSide(corners[i], along, place);
+        const double distance = (place - nearest).length();
+        if (distance >= least)
+            continue;
+        least = distance;
+        shares = {};
+        shares[next] = (nearest - corners[i]).length() / along.length();
+        shares[i] = 1 - shares[next];
+    }
+    return least;
+}
+
 // Where the line passes through the faces of one element.
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               const LineSlack& lineSlack, std::vector<LineHit>& hits) {
@@ -64,11 +83,15 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         size_t side;
         std::array<double, 3> shares; // of both ends of the side, and of the middle
         double doubt;                 // how far rounding may move it along the line: much where the face runs along it
+        bool isEntry;
     };
     std::vector<Place> places; // a line that runs along a twisted face may pass through it more than once
     const size_t first = hits.size();
     const double tolerance = 1e-4 * size / length;
     double enter = DBL_MAX, leave = -DBL_MAX; // where the whole straight line does
+    TripletD centre;
+    for (int i = 0; i < element.getNumVertices(); ++i)
+        centre += (TripletD(vertices[element.getVertex(i)]) - origin) * (1. / element.getNumVertices());
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
@@ -87,22 +110,26 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             const double u = along.dot(b.cross(middle)) / slope, v = along.dot(middle.cross(a)) / slope;
             const double t = near + normal.dot(middle) / slope, tip = 1 - u - v;
             const double area = normal.length();
-            const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
-                                            -tip * area / (b - a).length()});
-            if (beside <= slack) {
+            std::array<double, 3> shares{u, v, tip};
+            double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
+                                      -tip * area / (b - a).length()});
+            if (beside > 0 && beside <= slack) // or far beyond a sharp tip, near the straight lines of both its sides
+                beside = moveToBorder({a, b, middle}, shares);
+            const bool isEntry = slope * normal.dot(centre - middle) > 0;
+            if (beside <= slack && isEntry)
                 enter = std::min(enter, t);
+            else if (beside <= slack)
                 leave = std::max(leave, t);
-            }
             const double least = places.empty() ? DBL_MAX : places[0].beside;
             if (beside > slack || t < 0 || t > 1 || (beside > 0 && beside >= least))
                 continue;
             if (least > 0)
                 places.clear();
-            places.push_back({beside, t, i, {u, v, tip}, rounding * area * length / std::abs(slope)});
+            places.push_back({beside, t, i, shares, rounding * area * length / std::abs(slope), isEntry});
         }
-        for (auto& [beside, t, side, shares, doubt] : places) {
-            limitWeights(shares.data(), 3); // beside the face its border counts
-            LineHit hit{t, tolerance, beside + doubt, slack, {}, std::vector<double>(face.size(), shares[2] / count)};
+        for (const auto& [beside, t, side, shares, doubt, isEntry] : places) {
+            LineHit hit{
+                t, tolerance, beside + doubt, slack, {}, std::vector<double>(face.size(), shares[2] / count), isEntry};
             for (const LocalNode node : face)
                 hit.nodes.push_back(element.getVertex(node));
             hit.weights[side] += shares[0];
@@ -110,10 +137,9 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             hits.push_back(std::move(hit));
         }
     }
-    if (leave - enter <= tolerance) // the line only touches it
+    const bool isThrough = enter == DBL_MAX || leave == -DBL_MAX || leave - enter > tolerance;
+    if (!isThrough) // the line only touches it
         hits.resize(first);
-    for (LineHit& hit : std::span(hits).subspan(first))
-        hit.isEntry = hit.t < (enter + leave) / 2;
 }
 
 // Whether both stand for the place where a line passes beside an edge or a corner.

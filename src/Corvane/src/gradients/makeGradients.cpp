@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/makeGradients.h"
 
+#include "Corvane/src/formulas/VelocityFormula.h"
 #include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
@@ -115,9 +116,15 @@ static SharedNodes::Apart findTurning(const std::string& variable, const std::ve
 Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
                         const GradientTask::Given& given, TROVDIImp& results) {
     std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
-    if (bodies && bodies->haveSmoothJoints())
-        bodies = WholeBodies::find(meshes, results, variable,
-                                   bodies->listPieces(makeInBodies(variable, given, results, bodies, findTurning)));
+    if (bodies && bodies->haveSmoothJoints()) {
+        // A velocity may turn anywhere, and how walls move is told by all that flows beside them.
+        const bool isOfVelocity = std::ranges::any_of(
+            meshes, [&](DomainGeometry* mesh) { return VelocityFormula::find(variable, *mesh).has_value(); });
+        bodies = WholeBodies::find(
+            meshes, results, variable,
+            isOfVelocity ? SharedNodes::Apart()
+                         : bodies->listPieces(makeInBodies(variable, given, results, bodies, findTurning)));
+    }
     return bodies && !bodies->empty() ? divideAmongPieces(variable, meshes, given, *bodies,
                                                           makeInBodies(variable, given, results, bodies, makeInMeshes))
                                       : makeInMeshes(variable, meshes, given, results);

@@ -273,6 +273,45 @@ TEST(Lines, HaveBothValuesAtAWallWithoutThickness) {
     }
 }
 
+// Prisms in such layers have faces that run nearly along the line, with tips much sharper than it is beside them.
+TEST(Lines, HaveAllNodesOfThinLayersThatTheyRunBeside) {
+    const std::vector<float> xs{0, 6e-7f, 1.2e-5f, 2.5e-4f, 2}, ys{0, 1.2e-4f, 2.5e-3f, 0.05f, 1},
+        zs{0, 2.5e-3f, 0.05f, 1};
+    Geometry mesh;
+    mesh.setName("mesh");
+    for (const float x : xs)
+        for (const float y : ys)
+            for (const float z : zs)
+                mesh.getVertices().push_back({x, y, z});
+    IntYOLVector nodes;
+    const auto addPrism = [&](int corner, const std::array<int, 3>& triangle) {
+        for (const int up : {0, 1})
+            for (const int at : triangle)
+                nodes.push_back(corner + at + up);
+    };
+    constexpr int alongY = 4, alongX = 20;
+    for (int x = 0; x < 4; ++x)
+        for (int y = 0; y < 4; ++y)
+            for (int z = 0; z < 3; ++z) {
+                addPrism(alongX * x + alongY * y + z, {0, alongX, alongX + alongY});
+                addPrism(alongX * x + alongY * y + z, {0, alongX + alongY, alongY});
+            }
+    const size_t count = mesh.getVertices().size();
+    mesh.addElementSet(0, ShapeType::Wedge, 0)->adopt(std::move(nodes), 6, 0, count, "mesh");
+    const ScalarVariable height(mesh.getVertices(), 2);
+    for (const float x : {-3.4e-6f, -1e-6f, 0.f}) {
+        const auto line = SurfaceOps::intersectLine(mesh, {x, 0, zs[1]}, {x, 1, zs[1]});
+        std::vector<float> places;
+        for (const Triplet& vertex : line->getVertices())
+            places.push_back(vertex.y());
+        EXPECT_EQ(places, ys) << x;
+        FloatYOLVectorConcrete values;
+        line->getInterpolant()->interpolate({&height}, VarType::Current, values);
+        for (const float value : values)
+            EXPECT_NEAR(value, zs[1], 1e-6) << x;
+    }
+}
+
 // Rounding decides then on which side of a face the line runs. Far from the origin it may run through one near an end.
 TEST_F(SurfaceOpsTest, ALineFromNodeToNodeIsWhole) {
     for (const double away : {0, 100, 400, 1600}) {
