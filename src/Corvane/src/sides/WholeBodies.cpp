@@ -70,14 +70,14 @@ class Pieces {
     // The same with the flows that meet in smooth joints, but for those where the slopes turn.
     std::vector<std::vector<uint32_t>> listJoined(const SharedNodes::Apart& turning) const {
         Bodies bodies = cut_;
-        for (const auto& [a, b] : smooth_) {
-            const auto ends = std::minmax({bodies.find(a), bodies.find(b)});
-            if (std::ranges::none_of(smooth_, [&](const Pair& pair) {
-                    return std::minmax({bodies.find(pair.first), bodies.find(pair.second)}) == ends &&
-                           std::ranges::binary_search(turning, pair);
-                }))
-                bodies.join(a, b);
-        }
+        const auto findEnds = [&](const Pair& pair) {
+            return std::minmax({bodies.find(pair.first), bodies.find(pair.second)});
+        };
+        std::vector<Pair> apart;
+        std::ranges::set_intersection(smooth_, turning, std::back_inserter(apart));
+        for (const Pair& pair : smooth_)
+            if (std::ranges::find(apart, findEnds(pair), findEnds) == apart.end())
+                bodies.join(pair.first, pair.second);
         return listWhole(std::move(bodies));
     }
     bool haveSmoothJoints() const { return !smooth_.empty(); }
