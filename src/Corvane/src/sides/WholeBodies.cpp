@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/WholeBodies.h"
 
+#include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SharedNodes.h"
@@ -51,16 +52,14 @@ class Bodies {
 // How meshes hang together where they have the slopes of a variable in common.
 class Pieces {
   public:
-    // `haveVariable`: the meshes.
+    // `told`: of each mesh, see findTold.
     Pieces(const Meshes& meshes, TROVDIImp& results, const std::string& variable,
-           const std::shared_ptr<const SharedNodes>& shared, const std::vector<char>& haveVariable)
+           const std::shared_ptr<const SharedNodes>& shared, const std::vector<uint32_t>& told)
         : meshes_(meshes), shared_(*shared), joints_(JointFaces::find(meshes, shared, results)),
           places_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::places)),
           unlike_(UnlikeFlows::find(meshes, results, variable)), cut_(meshes.size()) {
         const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-        const auto areAlike = [&](uint32_t a, uint32_t b) {
-            return frames[a] == frames[b] && haveVariable[a] == haveVariable[b];
-        };
+        const auto areAlike = [&](uint32_t a, uint32_t b) { return frames[a] == frames[b] && told[a] == told[b]; };
         joinMetal(areAlike, results);
         joinFlows(areAlike, results);
     }
@@ -194,6 +193,18 @@ static std::string findInFile(const std::string& variable, const TROVDIImp& resu
     return results.getVariableInfoMap().contains(name) ? name : "";
 }
 
+// What the results tell of a mesh, as bits: only those with the same can be balanced together.
+static uint32_t findTold(const std::string& variable, const std::string& inFile, const std::string& domain,
+                         const TROVDIImp& results) {
+    const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
+    uint32_t told = values && !values->getElementSetNames().empty();
+    std::vector<std::string> names = ConductivityOfDomain::findNames(results);
+    names.insert(names.end(), {inFile, "Density", "Velocity", "Dynamic Viscosity"});
+    for (const std::string& name : names)
+        told = told << 1 | uint32_t(results.hasVariable(name, domain));
+    return told;
+}
+
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable,
                                                const std::optional<SharedNodes::Apart>& turning) {
@@ -201,14 +212,15 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
     if (inFile.empty() || !ResultsOfBodies::canShow(results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
-    std::vector<char> haveVariable;
+    std::vector<uint32_t> told;
     for (const DomainGeometry* mesh : all)
-        haveVariable.push_back(results.hasVariable(inFile, mesh->getName()));
+        told.push_back(findTold(variable, inFile, mesh->getName(), results));
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
-    using Key = std::tuple<std::shared_ptr<const SharedNodes>, std::vector<char>, std::optional<SharedNodes::Apart>>;
+    using Key =
+        std::tuple<std::shared_ptr<const SharedNodes>, std::vector<uint32_t>, std::optional<SharedNodes::Apart>>;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<WholeBodies>, 4>>(meshes);
-    return known.get({shared, haveVariable, turning}, [&] {
-        const Pieces pieces(all, results, variable, shared, haveVariable);
+    return known.get({shared, told, turning}, [&] {
+        const Pieces pieces(all, results, variable, shared, told);
         const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
         auto made = std::make_shared<WholeBodies>();
         made->parts_.resize(meshes.size());
