@@ -185,7 +185,7 @@ std::vector<char> BestScheme::findBalancedAtNodes() const {
 }
 
 void BestScheme::takeBetter(const Trial& trial, Told& best) const {
-    constexpr double clearly = 0.99; // where schemes tell the same, the first one stays
+    constexpr double clearly = 0.999; // where schemes tell the same, the first one stays
     const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
