@@ -38,6 +38,7 @@ struct OnWall {
     TripletD place, inwards;
     double area;
     std::span<const Turn> copies; // of the wall, around an axis
+    double lean;                  // how far the first cell lies aside, beside its depth
     TripletD velocity{}, bySolver{};
     TripletD byViscosity{}; // its part in the latter, where it changes
     OtherCells changes{};   // of that velocity with each further cell
@@ -428,7 +429,8 @@ std::vector<OnWall> RowsAtWall::findEnds(const FlowReader& flowIn) const {
         FlowInRow& flow = flows[i];
         if (flow.size == 0 || !(flow.depths[0] > 0))
             continue;
-        OnWall& end = ends.emplace_back(OnWall{rows_[i].end, rows_[i].inwards, rows_[i].area, copies_});
+        OnWall& end =
+            ends.emplace_back(OnWall{rows_[i].end, rows_[i].inwards, rows_[i].area, copies_, rows_[i].findLean()});
         end.isInEdge = rows_[i].isInEdge;
         if (flow.isTurbulent() && law.holds())
             goOnByLaw(flow.getVelocities(), flow.getDepths(), flow.byDensity, end);
@@ -503,6 +505,7 @@ std::vector<OnWall> RowsAtWall::findEnds(const std::vector<Part>& parts) {
 }
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
+    constexpr double faint = 0.1, leaning = 0.1; // beside the first cells; where these lean flows seem to slip so much
     std::vector<OnWall> ends = findEnds(parts);
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
@@ -515,7 +518,13 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const CommonMotion common(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
-    if (common.proof.isCertain(certain)) {
+    const auto sumSquares = [&](auto velocityOf) {
+        return sum([&](const OnWall& end) { return velocityOf(end).dot(velocityOf(end)); });
+    };
+    const bool isFaint = sum(std::mem_fn(&OnWall::lean)) > leaning * area &&
+                         sumSquares([&](const OnWall& end) { return common.motion.at(end.place); }) <
+                             faint * faint * sumSquares(std::mem_fn(&OnWall::beside));
+    if (common.proof.isCertain(certain) && !isFaint) {
         std::optional<RigidMotion> motion = findSharp(ends, common.proof);
         if (!motion)
             motion = findSharpApart(ends);
@@ -525,7 +534,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
         return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver)), doubt};
-    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
+    Contact contact{isFaint || 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;

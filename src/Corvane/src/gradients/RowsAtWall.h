@@ -116,6 +116,7 @@ class RowsAtWall {
         double area = 0;       // of the face
         bool isInEdge = false; // between two walls
         std::vector<Cell> cells{};
+        double findLean() const { return cells.front().aside.length() / cells.front().depth; }
     };
     struct FlowInRow;
     RowsAtWall(const DomainGeometry& mesh, const std::vector<Turn>& copies) : elements_(mesh), copies_(copies) {}
