@@ -51,7 +51,8 @@ struct CellAtWall {
         const TripletD middle = FacePolygon(cell, side, vertices).centreOfArea(),
                        way = wayToCentre(cell, vertices, middle);
         depth = way.dot(inwards);
-        below = middle + way - inwards * depth;
+        aside = way - inwards * depth;
+        below = middle + aside;
     }
 
     template <class F>
@@ -76,9 +77,9 @@ struct CellAtWall {
     }
 
     Face face;
-    double area = 0, depth = 0; // the latter: of the cell's centre, 0 when it isn't known
-    TripletD inwards, below;    // of length 1; where the centre lies straight above the wall
-    TripletD slope, atNodes;    // on the face, and what that gives to its nodes
+    double area = 0, depth = 0;     // the latter: of the cell's centre, 0 when it isn't known
+    TripletD inwards, below, aside; // of length 1; where the centre lies straight above the wall, also from the middle
+    TripletD slope, atNodes;        // on the face, and what that gives to its nodes
 };
 
 class Viscosity {
@@ -134,6 +135,40 @@ double findLessAtNodes(const CellAtWall& cell, double direct, double change, con
                  bySlopes = (1 - 2 * part) * (direct - std::lerp(atWall, behind, part / 2)),
                  byValue = direct + behind - 2 * change / height;
     return bySlopes * byValue > 0 ? std::copysign(std::min(std::abs(bySlopes), std::abs(byValue)), bySlopes) : 0;
+}
+
+// From straight above the middle of the wall's face to the cell's centre, beside what the wall itself changes by.
+double findChangeAside(const CellAtWall& cell, const TripletYOLVector& slopes, const TripletD& along) {
+    const TripletD inCell = (cell.meanOf(slopes, true) + cell.meanOf(slopes, false)) * 0.5;
+    return (inCell - along).dot(cell.aside);
+}
+
+struct CornerAtWall {
+    int node;
+    uint32_t cell;
+};
+// By node.
+std::vector<CornerAtWall> findCorners(const std::vector<CellAtWall>& cells) {
+    std::vector<CornerAtWall> corners;
+    for (uint32_t i = 0; i < cells.size(); ++i)
+        cells[i].forNodes(true, [&](int node) { corners.push_back({node, i}); });
+    std::ranges::stable_sort(corners, {}, &CornerAtWall::node);
+    return corners;
+}
+
+// How much the slopes across a wall differ from face to face.
+double findUnevenness(const std::vector<CellAtWall>& cells) {
+    const std::vector<CornerAtWall> corners = findCorners(cells);
+    const auto slopeAt = [&](const CornerAtWall& corner) {
+        const CellAtWall& cell = cells[corner.cell];
+        return cell.slope.dot(cell.inwards);
+    };
+    double uneven = 0;
+    for (size_t i = 1; i < corners.size(); ++i)
+        if (corners[i].node == corners[i - 1].node)
+            uneven += std::abs(slopeAt(corners[i]) - slopeAt(corners[i - 1])) *
+                      std::min(cells[corners[i].cell].area, cells[corners[i - 1].cell].area);
+    return uneven;
 }
 
 // What a formula gives on a wall below a cell, and as far along each axis from there as the cell's centre lies above
@@ -207,20 +242,32 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
         return {};
     const std::optional<Viscosity> viscosity =
         velocity.viscosity ? std::optional<Viscosity>(std::in_place, *velocity.viscosity, mesh) : std::nullopt;
-    parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            CellAtWall& cell = cells[i];
-            const auto& [here, x, y, z, halfway, behind] = onWall[i];
-            const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
-            const auto value = double(velocity.inCells(cell.face.element));
-            const double inwards =
-                findSlope(cell, value, here, velocity.slopes, viscosity ? viscosity->findThickening(cell) : 1);
-            cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
-            cell.atNodes = cell.slope - cell.inwards * findLessAtNodes(cell, (value - here) / cell.depth, behind - here,
-                                                                       velocity.slopes, mesh.getVertices());
-        }
-    });
-    return cells;
+    // `isByMiddle`: straight above the middle of each face, where the cell's centre may lie aside of it.
+    const auto findSlopes = [&](std::vector<CellAtWall> found, bool isByMiddle) {
+        parallelFor(found.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                CellAtWall& cell = found[i];
+                const auto& [here, x, y, z, halfway, behind] = onWall[i];
+                const TripletD along = (TripletD(x, y, z) - TripletD(here, here, here)) * (1 / cell.depth);
+                const double value = double(velocity.inCells(cell.face.element)) -
+                                     (isByMiddle ? findChangeAside(cell, velocity.slopes, along) : 0);
+                const double inwards =
+                    findSlope(cell, value, here, velocity.slopes, viscosity ? viscosity->findThickening(cell) : 1);
+                cell.slope = along + cell.inwards * (inwards - along.dot(cell.inwards));
+                cell.atNodes =
+                    cell.slope - cell.inwards * findLessAtNodes(cell, (value - here) / cell.depth, behind - here,
+                                                                velocity.slopes, mesh.getVertices());
+            }
+        });
+        return found;
+    };
+    std::vector<CellAtWall> byCentres = findSlopes(cells, false);
+    if (std::ranges::all_of(cells, [](const CellAtWall& cell) { return cell.aside.length() < 0.05 * cell.depth; }))
+        return byCentres;
+    // Solvers differ in which of the two they take, and the flow in their cells comes out so that it is even.
+    constexpr double clearly = 0.5;
+    std::vector<CellAtWall> byMiddles = findSlopes(std::move(cells), true);
+    return findUnevenness(byMiddles) < clearly * findUnevenness(byCentres) ? byMiddles : byCentres;
 }
 
 // Gives the slopes on the outer faces.
@@ -236,18 +283,11 @@ TripletYOLVector correctSlopes(const VelocityInCells& velocity, MovingWalls& wal
     TripletYOLVector onFaces = OuterFaces::findMeans(mesh, velocity.slopes);
     const OuterFaces& outer = OuterFaces::of(mesh);
     const NumberedElements numbers(mesh);
-    struct Corner {
-        int node;
-        uint32_t cell;
-    };
-    std::vector<Corner> corners;
-    for (uint32_t i = 0; i < cells.size(); ++i) {
-        const auto& [element, side] = cells[i].face;
-        if (const size_t face = outer.find({numbers.numberOf(element), side}); face < onFaces.size()) // a baffle isn't
-            onFaces[face] = Triplet(cells[i].slope);
-        cells[i].forNodes(true, [&](int node) { corners.push_back({node, i}); });
-    }
-    std::ranges::stable_sort(corners, {}, &Corner::node);
+    for (const CellAtWall& cell : cells)
+        if (const size_t face = outer.find({numbers.numberOf(cell.face.element), cell.face.side});
+            face < onFaces.size()) // a baffle isn't
+            onFaces[face] = Triplet(cell.slope);
+    const std::vector<CornerAtWall> corners = findCorners(cells);
     for (size_t first = 0, last = 0; first < corners.size(); first = last) {
         TripletD sum;
         double area = 0;

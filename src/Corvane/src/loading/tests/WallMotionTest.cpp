@@ -586,3 +586,97 @@ TEST_F(WallMotion, GivesNumbersWithoutUnitsTheSameSlopeAsSpeeds) {
     }
     EXPECT_NEAR(findSlope("Mach Number"), 1, 1e-3);
 }
+
+// Between cells that lean, what a solver has balanced seems to slip along a wall at rest.
+TEST_F(WallMotion, IsNotToldByALittleSlipBelowCellsThatLean) {
+    constexpr double slip = 0.045;
+    for (const auto& [lean, onWall] : {std::pair(0., slip), {0.5, 0.}}) {
+        Node zone = makeFlow([](double, double, double height) { return std::array{height + slip, 0., 0.}; });
+        Nodes& places = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
+        auto& x = std::get<Reals>(places[0].data);
+        const auto& z = std::get<Reals>(places[2].data);
+        for (size_t i = 0; i < x.size(); ++i)
+            x[i] += lean * z[i];
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Low Z", "Slope Z"), (0.5 + slip - onWall) / 0.5, 0.01) << lean;
+    }
+}
+
+namespace {
+
+struct Place {
+    double x, y;
+    friend Place operator+(Place a, Place b) { return {a.x + b.x, a.y + b.y}; }
+    friend Place operator-(Place a, Place b) { return {a.x - b.x, a.y - b.y}; }
+    friend Place operator*(Place a, double factor) { return {a.x * factor, a.y * factor}; }
+    friend double dot(Place a, Place b) { return a.x * b.x + a.y * b.y; }
+    friend double cross(Place a, Place b) { return a.x * b.y - a.y * b.x; }
+};
+
+Place findCentre(const std::array<Place, 4>& corners) {
+    Place sum{};
+    double area = 0;
+    for (size_t i = 0; i < 4; ++i) {
+        const Place &a = corners[i], &b = corners[(i + 1) % 4];
+        sum = sum + (a + b) * cross(a, b);
+        area += 3 * cross(a, b);
+    }
+    return sum * (1 / area);
+}
+
+} // namespace
+
+// A square that was rounded to the section of a pipe has four corners whose cells lie on the wall with two faces. What
+// a solver has balanced there depends on whether it looks at a wall from the cells' centres, or from above its faces.
+TEST_F(WallMotion, IsNoneInPipesOfASquareBlock) {
+    constexpr int cells = 12, high = 4;
+    const auto findPlace = [](int i, int j) {
+        const double u = 2. * i / cells - 1, v = 2. * j / cells - 1;
+        return Place{u * std::sqrt(1 - v * v / 2), v * std::sqrt(1 - u * u / 2)};
+    };
+    for (const bool isFromMiddles : {false, true}) {
+        Reals x, y, z, speeds;
+        for (int k = 0; k <= high; ++k)
+            for (int j = 0; j <= cells; ++j)
+                for (int i = 0; i <= cells; ++i) {
+                    const Place place = findPlace(i, j);
+                    x.push_back(place.x);
+                    y.push_back(place.y);
+                    z.push_back(0.2 * k);
+                }
+        for (int k = 0; k < high; ++k)
+            for (int j = 0; j < cells; ++j)
+                for (int i = 0; i < cells; ++i) {
+                    const std::array corners{findPlace(i, j), findPlace(i + 1, j), findPlace(i + 1, j + 1),
+                                             findPlace(i, j + 1)};
+                    const Place centre = findCentre(corners);
+                    speeds.push_back((1 - dot(centre, centre)) / 2); // whose slope on the wall is 1
+                    const int side = j == 0 ? 0 : i == cells - 1 ? 1 : j == cells - 1 ? 2 : i == 0 ? 3 : -1;
+                    if (side < 0)
+                        continue;
+                    const Place &from = corners[size_t(side)], &to = corners[size_t(side + 1) % 4],
+                                along = (to - from) * (1 / std::sqrt(dot(to - from, to - from))),
+                                way = centre - (from + to) * 0.5;
+                    const double aside = dot(way, along);
+                    speeds.back() = cross(along, way) - (isFromMiddles ? dot(centre, along) * aside : 0);
+                }
+        const Reals none(speeds.size());
+        const int row = cells + 1;
+        Node pipe = zone("Pipe", {row, row, high + 1, cells, cells, high, 0, 0, 0},
+                         {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)});
+        const auto side = [&](const char* name, Ints range) { return condition(name, "Vertex", range, "Wall"); };
+        open({base(
+            "Base", 3,
+            {with(pipe,
+                  {solution("Values", {location("CellCenter"), array("VelocityX", none), array("VelocityY", none),
+                                       array("VelocityZ", speeds)}),
+                   conditions({side("A", {1, 1, 1, row, 1, high + 1}), side("B", {row, 1, 1, row, row, high + 1}),
+                               side("C", {1, row, 1, row, row, high + 1}), side("D", {1, 1, 1, 1, row, high + 1})})}),
+             Node{"Wall", "Family_t"}})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity w\nEND\n"
+            "USER SCALAR VARIABLE:Friction\n  Expression = sqrt(Slope X^2 + Slope Y^2 + Slope Z^2)\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Friction"), 1, 0.02) << isFromMiddles;
+        EXPECT_NEAR(calculate("minVal", "Wall", "Friction"), 1, 0.08) << isFromMiddles;
+    }
+}
