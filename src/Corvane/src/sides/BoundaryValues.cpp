@@ -97,11 +97,12 @@ static const ElementsBesideBoundary* findElementsBehind(const Geometry& boundary
 
 bool mayBeOpening(const Geometry& boundary) {
     static const std::set<std::string> others{"WALL", "SYMMETRY", "PERIODIC", "INTERFACE"};
-    const TROVDIImp* results = findElementsBehind(boundary) ? OpenCases::getDI(boundary.getDomain(), "") : nullptr;
+    const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
     if (!results)
         return false;
     const auto info = results->getBoundaryInfoMap().find(boundary.getName());
-    return info == results->getBoundaryInfoMap().end() || !others.contains(info->second.type);
+    const std::string type = info == results->getBoundaryInfoMap().end() ? "" : info->second.type;
+    return findElementsBehind(boundary) ? !others.contains(type) : type.empty() || type == "INLET"; // evenOutInlet
 }
 
 Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {

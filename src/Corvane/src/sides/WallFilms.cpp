@@ -13,10 +13,7 @@
 #include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
-
-#include <numeric>
 
 namespace yol {
 

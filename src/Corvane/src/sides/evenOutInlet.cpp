@@ -16,14 +16,11 @@ namespace yol {
 
 namespace {
 
-// Of one kind: those of all boundaries, or of a single one.
-std::vector<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, const char* type,
-                              const std::string& onlyOf = "") {
+std::vector<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, const char* type) {
     std::vector<int> found;
     for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
         for (const auto& [domain, faceSets] : boundary.faceSets)
-            if (domain == mesh.getNameInFile() && results.getBoundaryInfoMap().at(path).type == type &&
-                (onlyOf.empty() || path == onlyOf))
+            if (domain == mesh.getNameInFile() && results.getBoundaryInfoMap().at(path).type == type)
                 found.insert(found.end(), faceSets.begin(), faceSets.end());
     return found;
 }
@@ -35,6 +32,20 @@ std::vector<char> markNodes(const DomainGeometry& mesh, const std::vector<int>& 
             marks[size_t(node)] = 1;
     });
     return marks;
+}
+
+// The face sets of inlets that a boundary, or several together, consist of; none where it has anything else.
+std::vector<int> findInlets(const DomainGeometry& mesh, const IntYOLVector& ofBoundary, TROVDIImp& results) {
+    std::vector<char> areThere(mesh.getVertices().size());
+    for (const int node : ofBoundary)
+        areThere[size_t(node)] = 1;
+    std::vector<int> found;
+    for (const int faceSet : findFaceSets(mesh, results, "INLET")) {
+        const std::vector<char> nodes = markNodes(mesh, {faceSet});
+        if (std::ranges::equal(nodes, areThere, [](char isOfInlet, char isThere) { return isOfInlet <= isThere; }))
+            found.push_back(faceSet);
+    }
+    return markNodes(mesh, found) == areThere ? found : std::vector<int>();
 }
 
 class Inlet {
@@ -66,16 +77,22 @@ class Inlet {
 
     // At nodes on the rim, the mean of the others of their faces.
     AtRim findBeside(const TripletYOLVector& velocities) const {
-        std::unordered_map<int, WeightedSumD> sums;
-        forFaces(mesh_, faceSets_, [&](const DomainGeometry::ElementFace&, const std::vector<int>& nodes) {
-            for (const int node : nodes)
-                for (const int other : nodes)
-                    if (areOnWalls_[size_t(node)] && !areOnWalls_[size_t(other)])
-                        sums[node] += {TripletD(velocities[size_t(other)]), 1};
-        });
+        constexpr int steps = 2; // to corners
         AtRim beside;
-        for (const auto& [node, sum] : sums)
-            beside.emplace(node, Triplet(sum.mean()));
+        for (int step = 0; step < steps; ++step) {
+            std::unordered_map<int, WeightedSumD> sums;
+            forFaces(mesh_, faceSets_, [&](const DomainGeometry::ElementFace&, const std::vector<int>& nodes) {
+                for (const int node : nodes)
+                    for (const int other : nodes) {
+                        const auto known = beside.find(other);
+                        if (areOnWalls_[size_t(node)] && (!areOnWalls_[size_t(other)] || known != beside.end()))
+                            sums[node] +=
+                                {TripletD(known != beside.end() ? known->second : velocities[size_t(other)]), 1};
+                    }
+            });
+            for (const auto& [node, sum] : sums)
+                beside.emplace(node, Triplet(sum.mean()));
+        }
         return beside;
     }
 
@@ -121,7 +138,7 @@ bool evenOutInlet(const Geometry& boundary, VectorVariable& velocity) {
     const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
     if (!results || !mesh || !toNodes || results->hasMovingVertices(mesh->getNameInFile()))
         return false;
-    const std::vector<int> faceSets = findFaceSets(*mesh, *results, "INLET", boundary.getName());
+    const std::vector<int> faceSets = findInlets(*mesh, toNodes->getNodes(), *results);
     if (faceSets.empty())
         return false;
     const Inlet inlet(*mesh, faceSets, *results);

@@ -1,4 +1,4 @@
-#include "Corvane/src/gradients/ValuesAtRims.h"
+#include "Corvane/src/gradients/evenOutRims.h"
 
 #include "Corvane/src/gradients/SidesOfFlow.h"
 #include "Corvane/src/sides/ElementsAround.h"
