@@ -41,6 +41,10 @@ std::optional<Cube> findCubeByFaces(const Shape& element, const TripletYOLVector
     for (int face = 0; face < element.getNumFaces(); ++face)
         sides.push_back(element.getFace(face));
     const size_t ofBase = size == 4 ? 3 : corners;
+    const auto quadrilaterals = size == 8 ? 6 : size == 6 ? 3 : size == 5 ? 1 : 0;
+    if (std::ranges::count(sides, size_t(4), &std::span<const LocalNode>::size) != quadrilaterals ||
+        std::ranges::count(sides, size_t(3), &std::span<const LocalNode>::size) != std::ssize(sides) - quadrilaterals)
+        return std::nullopt;
     const auto base = std::ranges::find(sides, ofBase, &std::span<const LocalNode>::size);
     if (base == sides.end())
         return std::nullopt;

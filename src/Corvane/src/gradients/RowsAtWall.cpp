@@ -283,14 +283,21 @@ std::optional<RigidMotion> findSharpApart(std::vector<OnWall> ends) {
 
 } // namespace
 
-// The only wall at each node, or else one of the two constants.
+// The only wall at each node, or else one of the two constants. One that goes on evenly in another counts with that.
 static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    constexpr float even = 0.7f; // cosine
     ScratchList<int> found = makeScratchList(mesh.getVertices().size(), none);
+    std::vector<Triplet> outwards(mesh.getVertices().size()); // of the first face
     for (int i = 0; i < int(walls.size()); ++i)
-        forFaces(mesh, walls[size_t(i)], [&](const auto&, const std::vector<int>& nodes) {
+        forFaces(mesh, walls[size_t(i)], [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+            const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
             for (const int node : nodes)
-                if (int& wall = found[size_t(node)]; wall != i)
-                    wall = wall == none ? i : several;
+                if (int& wall = found[size_t(node)]; wall == none) {
+                    wall = i;
+                    outwards[size_t(node)] = area;
+                } else if (wall != i &&
+                           area.dot(outwards[size_t(node)]) < even * area.length() * outwards[size_t(node)].length())
+                    wall = several;
         });
     return found;
 }
