@@ -18,6 +18,12 @@ namespace {
 
 using Meshes = std::vector<const DomainGeometry*>;
 
+// Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest, or a surface.
+bool isLikeGravity(const TripletD& slope, double tolerance = 0.05) {
+    constexpr double onEarth = 9.81;
+    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
+}
+
 // In one element.
 struct Fluid {
     TripletD place;
@@ -43,7 +49,7 @@ struct Deviations {
     LinearFit fit;                    // of the pressure by the place, for a density of 1
     TripletD flow;                    // the sum of all velocities
     double speeds = 0, energies = 0;
-    bool isFlowKnown = false;
+    bool isFlowKnown = false, hasSurface = false; // the latter: a lighter fluid lies there, too
 
     void operator+=(const Deviations& o) {
         count += o.count;
@@ -59,6 +65,7 @@ struct Deviations {
         speeds += o.speeds;
         energies += o.energies;
         isFlowKnown |= o.isFlowKnown;
+        hasSurface |= o.hasSurface;
     }
     TripletD findSlope() const {
         constexpr double thin = 1e-8; // a lake is, a mesh with a single layer has no thickness at all
@@ -68,11 +75,12 @@ struct Deviations {
         held.solve(slope, 0);
         return slope;
     }
-    // An even slope is also that of friction in a duct, and of a fast flow through a rotor.
+    // An even slope is also that of friction in a duct, and of a fast flow through a rotor. Below a surface it is
+    // weight, also on a chute and in a tank that brakes.
     bool mayBeOfFlow(const TripletD& slope) const {
         constexpr double considerable = 0.5;
         return !isFlowKnown || std::abs(flow.dot(slope)) > considerable * speeds * slope.length() ||
-               energies > considerable * std::sqrt(count * ofPressure);
+               (energies > considerable * std::sqrt(count * ofPressure) && !(hasSurface && isLikeGravity(slope, 0.5)));
     }
     // What a slope leaves of the pressure's squares.
     double findRest(const TripletD& slope) const {
@@ -86,17 +94,34 @@ struct Deviations {
         constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
         return count >= enough && ofPressure > 0 && findRest(slope) < considerable * ofPressure;
     }
-    // Where water is higher on one side of a tank, its pressure falls to the other one. That isn't weight, and doesn't
-    // go on to the walls, unless it is as even as in a tank that is tilted or accelerated.
-    TripletD withoutWaves(const TripletD& slope) const {
-        constexpr double steep = 0.3, even = 0.005;
-        TripletD down;
-        for (size_t c = 0; c < 3; ++c)
-            if (std::abs(slope[c]) > (1 - steep) * slope.length())
-                down[c] = slope[c];
-        const double rest = findRest(slope);
-        const bool isUpright = (slope - down).length() < steep * slope.length();
-        return isUpright && rest > even * (findRest(down) - rest) ? down : slope;
+};
+
+// How a pressure changes along an axis.
+struct Line {
+    double count = 0, place = 0, pressure = 0, squares = 0, products = 0;
+
+    void add(double at, double value) {
+        ++count;
+        place += at;
+        pressure += value;
+        squares += at * at;
+        products += at * value;
+    }
+    void operator+=(const Line& o) {
+        count += o.count;
+        place += o.place;
+        pressure += o.pressure;
+        squares += o.squares;
+        products += o.products;
+    }
+    double findSlope() const { return (products - place * pressure / count) / (squares - place * place / count); }
+};
+struct MiddleAndEnds {
+    Line middle, ends;
+
+    void operator+=(const MiddleAndEnds& o) {
+        middle += o.middle;
+        ends += o.ends;
     }
 };
 
@@ -109,6 +134,12 @@ class HeavyElements {
         : mesh_(mesh), pressure_(pressure), density_(density), velocity_(velocity),
           leastDensity_(density.getMax(VarType::Conservative, VarLocation::Element) / 2) {}
 
+    using Key = std::array<uint64_t, 3>;
+    Key getKey() const {
+        return {pressure_.getRevision(), density_.getRevision(), velocity_ ? velocity_->getRevision() : 0};
+    }
+    const DomainGeometry& getMesh() const { return mesh_; }
+
     Deviations findDeviations() const {
         const Means means = addUp<Means>([](Means& sum, const Fluid& at) {
             sum += {1, at.pressure, at.density, at.place};
@@ -117,6 +148,7 @@ class HeavyElements {
             return {};
         const double pressure = means.pressure / means.count, density = means.density / means.count;
         const TripletD middle = means.place * (1 / means.count);
+        const bool hasSurface = density_.getMin(VarType::Conservative, VarLocation::Element) < leastDensity_;
         return addUp<Deviations>([=, this](Deviations& sum, const Fluid& at) {
             ++sum.count;
             sum.ofPressure += (at.pressure - pressure) * (at.pressure - pressure);
@@ -125,6 +157,17 @@ class HeavyElements {
             sum.speeds += at.velocity.length();
             sum.energies += density * at.velocity.dot(at.velocity);
             sum.isFlowKnown = velocity_;
+            sum.hasSurface = hasSurface;
+        });
+    }
+
+    // What the slope leaves out along an axis, for a density of 1.
+    MiddleAndEnds findAlong(size_t axis, const TripletD& slope, const Extents& all) const {
+        const double middle = (double(all.min[axis]) + all.max[axis]) / 2,
+                     quarter = (double(all.max[axis]) - all.min[axis]) / 4;
+        return addUp<MiddleAndEnds>([=](MiddleAndEnds& sum, const Fluid& at) {
+            const double way = at.place[axis] - middle;
+            (std::abs(way) < quarter ? sum.middle : sum.ends).add(way, at.pressure / at.density - slope.dot(at.place));
         });
     }
 
@@ -194,24 +237,22 @@ const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) 
     return mesh->getKept<OfPhases>().get(pressure.getRevision(), readMean).get();
 }
 
-// Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest.
-bool isGravity(const TripletD& slope) {
-    constexpr double onEarth = 9.81, tolerance = 0.05;
-    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
-}
-
 // None where nothing tells the density.
-Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
+std::optional<HeavyElements> findHeavyElements(const Variable& pressure, const TROVDIImp& results) {
     const std::string& domain = pressure.getDomain();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
     const Variable* density = mesh ? findDensity(pressure, results) : nullptr;
     if (!density)
+        return std::nullopt;
+    return HeavyElements(*mesh, pressure, *density, findInFile("Velocity", domain, results, true));
+}
+
+Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
+    const std::optional<HeavyElements> elements = findHeavyElements(pressure, results);
+    if (!elements)
         return {};
-    const Variable* velocity = findInFile("Velocity", domain, results, true);
-    using Key = std::array<uint64_t, 3>;
-    auto& known = mesh->getKept<LastUsed<Key, Deviations>>();
-    return known.get({pressure.getRevision(), density->getRevision(), velocity ? velocity->getRevision() : 0},
-                     [&] { return HeavyElements(*mesh, pressure, *density, velocity).findDeviations(); });
+    auto& known = elements->getMesh().getKept<LastUsed<HeavyElements::Key, Deviations>>();
+    return known.get(elements->getKey(), [&] { return elements->findDeviations(); });
 }
 
 bool isPressure(const Variable& variable) {
@@ -269,15 +310,52 @@ bool mayRest(const std::vector<const Variable*>& pressures) {
     return even > all / 2;
 }
 
+// Where water is higher on one side of a tank, its pressure falls to the other one. That isn't weight, and doesn't go
+// on to the walls, unless it falls as evenly in the middle as towards the ends: then the tank leans, or is accelerated.
+TripletD withoutWaves(const std::vector<HeavyElements>& fluids, const TripletD& slope) {
+    constexpr double steep = 0.3, alike = 0.2;
+    TripletD found;
+    for (size_t c = 0; c < 3; ++c)
+        if (std::abs(slope[c]) > (1 - steep) * slope.length())
+            found[c] = slope[c];
+    if ((slope - found).length() > steep * slope.length())
+        return slope;
+    Extents all;
+    for (const HeavyElements& fluid : fluids)
+        all.add(fluid.getMesh().getExtents());
+    for (size_t c = 0; c < 3; ++c) {
+        if (found[c] != 0 || slope[c] == 0)
+            continue;
+        TripletD others = slope;
+        others[c] = 0;
+        MiddleAndEnds along;
+        for (const HeavyElements& fluid : fluids)
+            along += fluid.findAlong(c, others, all);
+        if (std::abs(along.middle.findSlope() - along.ends.findSlope()) < alike * std::abs(slope[c]))
+            found[c] = slope[c];
+    }
+    return found;
+}
+
 // That of all domains together: in a small block beside a wing any flow has an even slope.
 std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures, const TROVDIImp& results) {
     Deviations all;
+    std::vector<HeavyElements> fluids;
+    std::vector<HeavyElements::Key> keys;
     for (const Variable* pressure : pressures)
         if (!results.isSolid(pressure->getDomain()))
-            if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0)
+            if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0) {
                 all += own;
-    const TripletD slope = all.withoutWaves(all.findSlope());
-    return (isGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope) ? std::optional(slope) : std::nullopt;
+                fluids.push_back(*findHeavyElements(*pressure, results));
+                keys.push_back(fluids.back().getKey());
+            }
+    const TripletD whole = all.findSlope();
+    if (!all.follow(whole) || (!isLikeGravity(whole) && all.mayBeOfFlow(whole)))
+        return std::nullopt;
+    auto& known = fluids[0].getMesh().getKept<LastUsed<std::vector<HeavyElements::Key>, TripletD>>();
+    constexpr double even = 0.005; // what it leaves, also where tanks with other levels lean
+    const TripletD slope = known.get(keys, [&] { return withoutWaves(fluids, whole); });
+    return all.findRest(whole) < even * all.findRest(slope) ? whole : slope;
 }
 
 } // namespace

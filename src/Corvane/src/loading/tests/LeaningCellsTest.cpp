@@ -244,6 +244,30 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
     EXPECT_NEAR(evaluate("probe(Pressure)@P"), 50, 1e-3);
 }
 
+// Also on the steep floor of a chute, along which the water flows fast, and in a tank that goes along and brakes.
+TEST_F(LeaningCells, HaveThePressureOfWaterThatMovesBelowItsSurface) {
+    constexpr int length = 6, high = 8;
+    for (const auto& [across, along] : {std::pair(8.5, 0.), {9.81, 4.}, {9.81, 0.5}}) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {length, 3, high}, .pressure = [&](double x, double, double z) {
+                return std::max(0., 1000 * (across * (5 - z) - along * (x - length / 2)));
+            }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t") {
+                Reals densities;
+                for (const double pressure : std::get<Reals>(part.children[1].data))
+                    densities.push_back(pressure > 0 ? 1000 : 1);
+                for (const auto& [name, values] : {std::pair("Density", densities),
+                                                   {"VelocityX", Reals(densities.size(), 10)},
+                                                   {"VelocityY", Reals(densities.size())},
+                                                   {"VelocityZ", Reals(densities.size())}})
+                    part.children.push_back(array(name, values));
+            }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 1000 * across * 5, 10) << across;
+    }
+}
+
 // They press more on one end of a tank than on the other. That isn't weight, and doesn't go on from the cells.
 TEST_F(LeaningCells, HaveThePressureOfWavesAtTheEndsOfATank) {
     constexpr int length = 12;
