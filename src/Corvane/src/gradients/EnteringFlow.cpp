@@ -7,7 +7,7 @@ namespace yol {
 
 EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides,
                            const std::vector<GivenValues>& given)
-    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given) {
+    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given), touching_(findTouching()) {
     Inflow cells;
     for (const SideCells::Open& open : flow.sides.opens)
         if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {
@@ -16,7 +16,7 @@ EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFl
             const EvenInflow::Cell cell{value, value - 2 * double(spreading_.slopes[open.cell].dot(across)),
                                         value + double(findSlope(open).dot(across)), entering};
             if (std::isfinite(cell.entering + cell.next))
-                cells[{meshOf(open), open.faceSet}].push_back(cell);
+                cells[inletOf(open)].push_back(cell);
         }
     speeds_ = findEven(listSpeeds(), [](const Inlet&) { return true; });
     for (const auto& [inlet, all] : cells)
@@ -28,18 +28,43 @@ EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFl
     });
 }
 
-// An inlet that goes on in other meshes is seen as a whole, unless these have streams of their own.
+// An inlet that goes on in others, as those of the next blocks, is seen as a whole, unless these have streams of their
+// own.
 std::map<EnteringFlow::Inlet, EvenInflow> EnteringFlow::findEven(const Inflow& cells, auto isFlowEven) const {
-    const auto nameOf = [&](const Inlet& inlet) { return sides_[inlet.first].boundaries.at(inlet.second); };
-    std::map<std::string, std::vector<EvenInflow::Cell>> wholes;
-    for (const auto& [inlet, own] : cells)
-        std::ranges::copy(own, std::back_inserter(wholes[nameOf(inlet)]));
     std::map<Inlet, EvenInflow> even;
     for (const auto& [inlet, own] : cells) {
-        const EvenInflow whole(wholes.at(nameOf(inlet)), isFlowEven(inlet));
-        even.emplace(inlet, whole.isSure() ? whole : EvenInflow(own, isFlowEven(inlet)));
+        std::vector<EvenInflow::Cell> whole;
+        for (const Inlet& part : findParts(inlet))
+            if (const auto found = cells.find(part); found != cells.end())
+                std::ranges::copy(found->second, std::back_inserter(whole));
+        const EvenInflow ofWhole(std::move(whole), isFlowEven(inlet));
+        even.emplace(inlet, ofWhole.isSure() ? ofWhole : EvenInflow(own, isFlowEven(inlet)));
     }
     return even;
+}
+
+std::set<std::pair<EnteringFlow::Inlet, EnteringFlow::Inlet>> EnteringFlow::findTouching() const {
+    const SideCells& sides = flow_.sides;
+    std::set<std::pair<Inlet, Inlet>> touching;
+    for (const SideCells::Open& open : sides.opens)
+        for (const SideCells::Link& link : passes(open) ? sides.linksOf(open.cell) : std::span<const SideCells::Link>())
+            for (const SideCells::Open& beside : sides.opensOf(link.cell))
+                if (const Inlet own = inletOf(open), other = inletOf(beside);
+                    other != own && passes(beside) && SideCells::cosine(open.area, beside.area) > SideCells::alike)
+                    touching.emplace(own, other);
+    return touching;
+}
+
+std::set<EnteringFlow::Inlet> EnteringFlow::findParts(const Inlet& inlet) const {
+    std::set<Inlet> parts = {inlet};
+    for (std::vector<Inlet> left = {inlet}; !left.empty();) {
+        const Inlet from = left.back();
+        left.pop_back();
+        for (const auto& [own, other] : touching_)
+            if (own == from && parts.insert(other).second)
+                left.push_back(other);
+    }
+    return parts;
 }
 
 bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<EvenInflow::Cell>& cells) const {
@@ -50,7 +75,7 @@ bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<EvenInflow::Ce
 }
 
 std::optional<double> EnteringFlow::findGiven(const SideCells::Open& opening) const {
-    const Inlet inlet(meshOf(opening), opening.faceSet);
+    const Inlet inlet = inletOf(opening);
     if (!areGiven_.contains(inlet) || flow_.velocities[opening.cell].dot(opening.area) >= 0)
         return std::nullopt;
     const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
@@ -63,13 +88,13 @@ std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) co
         return std::nullopt;
     if (const std::optional<double> given = findGiven(opening))
         return given;
-    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    const auto found = values_.find(inletOf(opening));
     return found != values_.end() && found->second.isSure() ? std::optional(found->second.getValue()) : std::nullopt;
 }
 
 double EnteringFlow::findUntold(const SideCells::Open& opening) const {
     const auto entering = -double(flow_.carrierIn(opening.cell).dot(opening.area));
-    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    const auto found = values_.find(inletOf(opening));
     if (!(entering > 0) || found == values_.end())
         return 0;
     const auto bySlope = double(spreading_.values[opening.cell] + findSlope(opening).dot(opening.toMiddle));
@@ -88,14 +113,13 @@ EnteringFlow::Inflow EnteringFlow::listSpeeds() const {
             continue;
         const double further = (speedIn(next->cell) - own) * depth / double(next->way.dot(inwards));
         if (std::isfinite(further))
-            cells[{meshOf(open), open.faceSet}].push_back(
-                {own, own + 2 * further, own - further, own * double(open.area.length())});
+            cells[inletOf(open)].push_back({own, own + 2 * further, own - further, own * double(open.area.length())});
     }
     return cells;
 }
 
 double EnteringFlow::findMass(const SideCells::Open& opening) const {
-    const auto found = speeds_.find({meshOf(opening), opening.faceSet});
+    const auto found = speeds_.find(inletOf(opening));
     return found != speeds_.end() && found->second.isSure() ? found->second.getValue() * double(opening.area.length())
                                                             : -double(flow_.carrierIn(opening.cell).dot(opening.area));
 }

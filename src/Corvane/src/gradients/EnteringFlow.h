@@ -33,16 +33,20 @@ class EnteringFlow {
     using Inlet = std::pair<uint32_t, int>; // mesh and face set
     using Inflow = std::map<Inlet, std::vector<EvenInflow::Cell>>;
     Inflow listSpeeds() const;
+    std::set<std::pair<Inlet, Inlet>> findTouching() const; // side by side, in both orders
+    std::set<Inlet> findParts(const Inlet& inlet) const;    // of the opening to which it belongs
     std::map<Inlet, EvenInflow> findEven(const Inflow& cells, auto isFlowEven) const;
     const SideCells::Link* findWayInwards(const SideCells::Open& opening) const;
     bool fitGiven(const Inlet& inlet, const std::vector<EvenInflow::Cell>& cells) const;
 
+    Inlet inletOf(const SideCells::Open& face) const { return {meshOf(face), face.faceSet}; }
     uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
 
     const CarryingFlow& flow_;
     const CellFlows& spreading_;
     const std::vector<SidesOfFlow>& sides_;
     const std::vector<GivenValues>& given_;
+    const std::set<std::pair<Inlet, Inlet>> touching_;
     std::map<Inlet, EvenInflow> values_, speeds_;
     std::set<Inlet> areGiven_;
 };

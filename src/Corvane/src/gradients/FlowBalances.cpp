@@ -364,9 +364,8 @@ class FlowBalances {
     std::optional<Wall> findWall(const SideCells::Open& open) const {
         const uint32_t mesh = sides_.cells[open.cell].mesh;
         const auto found = faceSets_[mesh].boundaries.find(open.faceSet);
-        return found != faceSets_[mesh].boundaries.end() && !entering_.passes(open)
-                   ? std::optional(Wall(flows_[mesh], found->second))
-                   : std::nullopt;
+        return found != faceSets_[mesh].boundaries.end() ? std::optional(Wall(flows_[mesh], found->second))
+                                                         : std::nullopt;
     }
     void evenOutWalls(std::vector<BalancedFace>& faces) const {
         std::map<Wall, std::vector<BalancedFace*>> walls;

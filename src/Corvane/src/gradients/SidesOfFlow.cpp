@@ -26,6 +26,7 @@ SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results) {
         }
     found.passed = findPassedFaceSets(mesh, others, results);
     std::ranges::set_difference(others, found.passed, std::back_inserter(found.walls));
+    std::erase_if(found.boundaries, [&](const auto& one) { return found.passed.contains(one.first); });
     return found;
 }
 

@@ -14,7 +14,7 @@ struct SidesOfFlow {         // face sets of one domain
     std::vector<int> closed; // planes of symmetry
     std::set<int> passed;
     std::vector<int> walls;
-    std::map<int, std::string> boundaries; // of both
+    std::map<int, std::string> boundaries; // of the walls
 };
 SidesOfFlow findSidesOfFlow(const DomainGeometry& mesh, TROVDIImp& results);
 
