@@ -388,11 +388,18 @@ std::map<int, ElementsBesideBoundary::Inflow> ElementsBesideBoundary::listInflow
     const auto& [numbers, places, areas] = surface.openings;
     if (!velocity || !surface.rows || places.empty())
         return {};
-    const ElementInterpolant elements(variable.getDomain(), getElements());
+    const std::string& domain = variable.getDomain();
+    const Variable* const density = findInFile("Density", domain, *OpenCases::getDI(domain, ""));
+    const ElementInterpolant elements(domain, getElements());
     const std::vector<float> values = listValues(elements, variable, type),
-                             velocities = listValues(elements, *velocity, VarType::Current);
+                             velocities = listValues(elements, *velocity, VarType::Current),
+                             densities =
+                                 density ? listValues(elements, *density, VarType::Current) : std::vector<float>();
     const Changes changes = findChanges(variable, type, surface.rows, values),
-                  changesOfFlow = findChanges(*velocity, VarType::Current, surface.rows, velocities);
+                  changesOfFlow = findChanges(*velocity, VarType::Current, surface.rows, velocities),
+                  changesOfDensity =
+                      density ? findChanges(*density, VarType::Current, surface.rows, densities) : Changes();
+    const auto ofScalar = [](const auto& all) { return all[0]; };
     std::map<int, Inflow> inflow;
     for (size_t i = 0; i < numbers.size() && !changes.empty() && !changesOfFlow.empty(); ++i) {
         const uint32_t number = numbers[i];
@@ -400,14 +407,21 @@ std::map<int, ElementsBesideBoundary::Inflow> ElementsBesideBoundary::listInflow
         const auto makeCell = [&](double value, const auto& change, auto part) {
             return EvenInflow::Cell{value, value - 2 * part(change.inRow[0]), value + part(change.further), flow};
         };
-        const auto cell =
-            makeCell(valueAt(values, number, 1)[0], changes[number], [](const auto& all) { return all[0]; });
+        const EvenInflow::Cell cell = makeCell(valueAt(values, number, 1)[0], changes[number], ofScalar);
         if (!(flow > 0) || !std::isfinite(cell.next + cell.entering))
             continue;
         Inflow& ofFaceSet = inflow[getPlaces()[number].faceSet];
         ofFaceSet.values.push_back(cell);
-        ofFaceSet.speeds.push_back(
-            makeCell(flow / size, changesOfFlow[number], [&](const auto& all) { return -all.dot(areas[i]) / size; }));
+        EvenInflow::Cell speed =
+            makeCell(flow / size, changesOfFlow[number], [&](const auto& all) { return -all.dot(areas[i]) / size; });
+        if (!changesOfDensity.empty()) { // a gas that gets warmer beside the walls gets faster there
+            const EvenInflow::Cell ofGas =
+                makeCell(valueAt(densities, number, 1)[0], changesOfDensity[number], ofScalar);
+            speed.value *= ofGas.value;
+            speed.next *= ofGas.next;
+            speed.entering *= ofGas.entering;
+        }
+        ofFaceSet.speeds.push_back(speed);
     }
     return inflow;
 }
