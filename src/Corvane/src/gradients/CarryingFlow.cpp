@@ -68,7 +68,7 @@ CarriedByMost::ByScheme CarryingFlow::findCarriedThroughFaces(size_t cell, const
         if (const auto outwards = double(carrierIn(cell).dot(open.area)); outwards < 0 && entering.passes(open)) {
             const std::optional<double> value = entering.findValue(open);
             const double change = value ? *value - double(spreading.values[cell]) : double(slope.dot(open.toMiddle));
-            add(outwards, {change, change, change, change});
+            add(-entering.findMass(open), {change, change, change, change});
         }
     for (const SideCells::Link& link : sides.linksOf(cell)) {
         const auto turn = [&](const Triplet& there) { return Triplet(sides.turnFrom(link, TripletD(there))); };

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <ranges>
 #include <utility>
 
@@ -118,12 +119,15 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                             areHeatMakers = untold.findMakers(std::ranges::count(areUntold, 1) > 0),
                             areTakenAsUnheated = MadeHeat(sides_).findTakenAsUnheated(told.balanced.made, flows);
     std::vector<std::vector<GuessedHeat>> guessed = findGuessedHeats(balances, inside, told.balanced.made, flows);
+    const std::vector<CellFlows::Gain> gains = inside.findGains(sides_.atSides);
     std::vector<Slopes> all(sides_.domains.size());
     for (size_t m = 0; m < all.size(); ++m) {
         all[m].onFaces = std::move(onFaces[m]);
         all[m].areFreeWallsTold = !areTakenAsUnheated[m];
         all[m].isMadeTold = !areUntold[m];
         all[m].guessed = std::move(guessed[m]);
+        if (sides_.domains[m].isSolid && fields[m].conductivityIn)
+            all[m].gained = findGained(uint32_t(m), inside, gains);
         all[m].learned = directed.getRatios(m);
         all[m].isHeatTold = !areUntold[m] || !(areContradicted[m] || areHeatMakers[m]);
         all[m].areJointsTold = !all[m].isHeatTold || // which means its joints, too
@@ -131,6 +135,16 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;
+}
+
+std::vector<float> CellBalances::findGained(uint32_t mesh, const HeatInCells& inside,
+                                            const std::vector<CellFlows::Gain>& gains) const {
+    std::vector<float> gained(OuterFaces::of(*sides_.domains[mesh].mesh).size(),
+                              std::numeric_limits<float>::quiet_NaN());
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        if (const Open& open = sides_.opens[i]; sides_.cells[open.cell].mesh == mesh)
+            gained[open.face] = gains[open.cell].net / (inside.acrossOpens[i] * open.size);
+    return gained;
 }
 
 void CellBalances::correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const {

@@ -31,6 +31,9 @@ class CellBalances {
         bool areJointsTold = true;    // else it is thin, and what flows through its joints is uncertain
         bool areFreeWallsTold = true; // else it is a single cell of a body, and may make heat or not
         std::vector<GuessedHeat> guessed{}; // on the outer faces; none unless it may warm up or cool down
+        // On the outer faces: what heat the cell behind has from the next ones, by its conductivity. None where the
+        // file doesn't tell that.
+        std::vector<float> gained{};
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -51,6 +54,8 @@ class CellBalances {
     std::vector<TripletYOLVector> findOnFaces(const std::vector<Field>& fields, const HeatInCells& inside,
                                               const std::vector<float>& slopes,
                                               const std::map<ThinLayers::Contact, float>& ofSingleCells) const;
+    std::vector<float> findGained(uint32_t mesh, const HeatInCells& inside,
+                                  const std::vector<CellFlows::Gain>& gains) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;

@@ -7,33 +7,75 @@ namespace yol {
 
 EnteringFlow::EnteringFlow(const CarryingFlow& flow, const std::vector<SidesOfFlow>& sides,
                            const std::vector<GivenValues>& given)
-    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given) {
-    std::map<Inlet, std::vector<Cell>> cells;
+    : flow_(flow), spreading_(flow.spreading), sides_(sides), given_(given), touching_(findTouching()) {
+    Inflow cells;
     for (const SideCells::Open& open : flow.sides.opens)
         if (const double entering = -double(flow.velocities[open.cell].dot(open.area)); entering > 0 && passes(open)) {
             const auto value = double(spreading_.values[open.cell]);
             const Triplet across = open.area * (open.toMiddle.dot(open.area) / open.area.dot(open.area));
-            const Cell cell{value, value + double(findSlope(open).dot(across)),
-                            value - 2 * double(spreading_.slopes[open.cell].dot(across)), entering};
+            const EvenInflow::Cell cell{value, value - 2 * double(spreading_.slopes[open.cell].dot(across)),
+                                        value + double(findSlope(open).dot(across)), entering};
             if (std::isfinite(cell.entering + cell.next))
-                cells[{meshOf(open), open.faceSet}].push_back(cell);
+                cells[inletOf(open)].push_back(cell);
         }
-    for (auto& [inlet, all] : cells)
+    speeds_ = findEven(listSpeeds(), [](const Inlet&) { return true; });
+    for (const auto& [inlet, all] : cells)
         if (fitGiven(inlet, all))
             areGiven_.insert(inlet);
-        else
-            values_.emplace(inlet, findSame(all));
+    values_ = findEven(cells, [&](const Inlet& inlet) {
+        const auto speed = speeds_.find(inlet);
+        return speed != speeds_.end() && speed->second.isSure();
+    });
 }
 
-bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const {
+// An inlet that goes on in others, as those of the next blocks, is seen as a whole, unless these have streams of their
+// own.
+std::map<EnteringFlow::Inlet, EvenInflow> EnteringFlow::findEven(const Inflow& cells, auto isFlowEven) const {
+    std::map<Inlet, EvenInflow> even;
+    for (const auto& [inlet, own] : cells) {
+        std::vector<EvenInflow::Cell> whole;
+        for (const Inlet& part : findParts(inlet))
+            if (const auto found = cells.find(part); found != cells.end())
+                std::ranges::copy(found->second, std::back_inserter(whole));
+        const EvenInflow ofWhole(std::move(whole), isFlowEven(inlet));
+        even.emplace(inlet, ofWhole.isSure() ? ofWhole : EvenInflow(own, isFlowEven(inlet)));
+    }
+    return even;
+}
+
+std::set<std::pair<EnteringFlow::Inlet, EnteringFlow::Inlet>> EnteringFlow::findTouching() const {
+    const SideCells& sides = flow_.sides;
+    std::set<std::pair<Inlet, Inlet>> touching;
+    for (const SideCells::Open& open : sides.opens)
+        for (const SideCells::Link& link : passes(open) ? sides.linksOf(open.cell) : std::span<const SideCells::Link>())
+            for (const SideCells::Open& beside : sides.opensOf(link.cell))
+                if (const Inlet own = inletOf(open), other = inletOf(beside);
+                    other != own && passes(beside) && SideCells::cosine(open.area, beside.area) > SideCells::alike)
+                    touching.emplace(own, other);
+    return touching;
+}
+
+std::set<EnteringFlow::Inlet> EnteringFlow::findParts(const Inlet& inlet) const {
+    std::set<Inlet> parts = {inlet};
+    for (std::vector<Inlet> left = {inlet}; !left.empty();) {
+        const Inlet from = left.back();
+        left.pop_back();
+        for (const auto& [own, other] : touching_)
+            if (own == from && parts.insert(other).second)
+                left.push_back(other);
+    }
+    return parts;
+}
+
+bool EnteringFlow::fitGiven(const Inlet& inlet, const std::vector<EvenInflow::Cell>& cells) const {
     std::vector<GivenValues::Cell> behind;
-    for (const Cell& cell : cells)
+    for (const EvenInflow::Cell& cell : cells)
         behind.push_back({cell.value, cell.next - cell.value, cell.flow});
     return given_[inlet.first].fitsInlet(inlet.second, behind);
 }
 
 std::optional<double> EnteringFlow::findGiven(const SideCells::Open& opening) const {
-    const Inlet inlet(meshOf(opening), opening.faceSet);
+    const Inlet inlet = inletOf(opening);
     if (!areGiven_.contains(inlet) || flow_.velocities[opening.cell].dot(opening.area) >= 0)
         return std::nullopt;
     const OuterFaces& faces = OuterFaces::of(*spreading_.sides.domains[inlet.first].mesh);
@@ -46,42 +88,53 @@ std::optional<double> EnteringFlow::findValue(const SideCells::Open& opening) co
         return std::nullopt;
     if (const std::optional<double> given = findGiven(opening))
         return given;
-    const auto found = values_.find({meshOf(opening), opening.faceSet});
-    return found != values_.end() && found->second.isSure ? std::optional(found->second.value) : std::nullopt;
+    const auto found = values_.find(inletOf(opening));
+    return found != values_.end() && found->second.isSure() ? std::optional(found->second.getValue()) : std::nullopt;
 }
 
 double EnteringFlow::findUntold(const SideCells::Open& opening) const {
     const auto entering = -double(flow_.carrierIn(opening.cell).dot(opening.area));
-    const auto found = values_.find({meshOf(opening), opening.faceSet});
+    const auto found = values_.find(inletOf(opening));
     if (!(entering > 0) || found == values_.end())
         return 0;
     const auto bySlope = double(spreading_.values[opening.cell] + findSlope(opening).dot(opening.toMiddle));
-    return entering * std::abs(found->second.value - bySlope);
+    return entering * std::abs(found->second.getValue() - bySlope);
 }
 
-// What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has
-// taken it along for half a cell there, and then for one and a half. As that grows with the way, or with the power 2/3
-// of it, there is a third or a half as much. Where it began before the inlet, or in a developed flow, there is more.
-EnteringFlow::Same EnteringFlow::findSame(std::vector<Cell>& cells) {
-    constexpr double most = 0.55;
-    std::ranges::sort(cells, {}, &Cell::entering);
-    double left = 0, first = 0, next = 0;
-    for (const Cell& cell : cells)
-        left += cell.flow / 2;
-    const auto middle = std::ranges::find_if(cells, [&](const Cell& cell) { return (left -= cell.flow) <= 0; });
-    for (const Cell& cell : cells) {
-        first += cell.flow * std::abs(cell.value - middle->entering);
-        next += cell.flow * std::abs(cell.next - middle->entering);
+// The same mass comes in everywhere, though beside the walls the flow is slower in the first cells already.
+EnteringFlow::Inflow EnteringFlow::listSpeeds() const {
+    Inflow cells;
+    for (const SideCells::Open& open : flow_.sides.opens) {
+        const Triplet inwards = open.area / -open.area.length();
+        const auto speedIn = [&](size_t cell) { return double(flow_.carrierIn(cell).dot(inwards)); };
+        const double own = speedIn(open.cell), depth = -double(open.toMiddle.dot(inwards));
+        const SideCells::Link* next = own > 0 && passes(open) ? findWayInwards(open) : nullptr;
+        if (!next)
+            continue;
+        const double further = (speedIn(next->cell) - own) * depth / double(next->way.dot(inwards));
+        if (std::isfinite(further))
+            cells[inletOf(open)].push_back({own, own + 2 * further, own - further, own * double(open.area.length())});
     }
-    return {middle->entering, first < most * next};
+    return cells;
+}
+
+double EnteringFlow::findMass(const SideCells::Open& opening) const {
+    const auto found = speeds_.find(inletOf(opening));
+    return found != speeds_.end() && found->second.isSure() ? found->second.getValue() * double(opening.area.length())
+                                                            : -double(flow_.carrierIn(opening.cell).dot(opening.area));
+}
+
+const SideCells::Link* EnteringFlow::findWayInwards(const SideCells::Open& opening) const {
+    for (const SideCells::Link& link : spreading_.sides.linksOf(opening.cell))
+        if (SideCells::cosine(link.way, opening.area) < -SideCells::alike)
+            return &link;
+    return nullptr;
 }
 
 Triplet EnteringFlow::findSlope(const SideCells::Open& opening) const {
     const Triplet& own = spreading_.slopes[opening.cell];
-    for (const SideCells::Link& link : spreading_.sides.linksOf(opening.cell))
-        if (SideCells::cosine(link.way, opening.area) < -SideCells::alike)
-            return own * 2 - spreading_.slopes[link.cell];
-    return own;
+    const SideCells::Link* const next = findWayInwards(opening);
+    return next ? own * 2 - spreading_.slopes[next->cell] : own;
 }
 
 } // namespace yol

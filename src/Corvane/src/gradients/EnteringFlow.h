@@ -2,6 +2,7 @@
 
 #include "Corvane/src/gradients/CarryingFlow.h"
 #include "Corvane/src/gradients/SidesOfFlow.h"
+#include "Corvane/src/sides/EvenInflow.h"
 #include "Corvane/src/sides/GivenValues.h"
 
 #include <map>
@@ -23,29 +24,30 @@ class EnteringFlow {
     std::optional<double> findValue(const SideCells::Open& opening) const;
     // How much more or less comes in if that is alike everywhere, though the slopes tell otherwise.
     double findUntold(const SideCells::Open& opening) const;
+    // What comes in there.
+    double findMass(const SideCells::Open& opening) const;
     // The cells on one side alone tell that in the last one, half a cell behind.
     Triplet findSlope(const SideCells::Open& opening) const;
 
   private:
-    struct Cell {
-        double value, entering, next; // in itself, and as its slopes go on to the opening, and to the next cell
-        double flow;                  // that comes in
-    };
     using Inlet = std::pair<uint32_t, int>; // mesh and face set
-    struct Same {
-        double value;
-        bool isSure;
-    };
-    static Same findSame(std::vector<Cell>& cells);
-    bool fitGiven(const Inlet& inlet, const std::vector<Cell>& cells) const;
+    using Inflow = std::map<Inlet, std::vector<EvenInflow::Cell>>;
+    Inflow listSpeeds() const;
+    std::set<std::pair<Inlet, Inlet>> findTouching() const; // side by side, in both orders
+    std::set<Inlet> findParts(const Inlet& inlet) const;    // of the opening to which it belongs
+    std::map<Inlet, EvenInflow> findEven(const Inflow& cells, auto isFlowEven) const;
+    const SideCells::Link* findWayInwards(const SideCells::Open& opening) const;
+    bool fitGiven(const Inlet& inlet, const std::vector<EvenInflow::Cell>& cells) const;
 
+    Inlet inletOf(const SideCells::Open& face) const { return {meshOf(face), face.faceSet}; }
     uint32_t meshOf(const SideCells::Open& face) const { return spreading_.sides.cells[face.cell].mesh; }
 
     const CarryingFlow& flow_;
     const CellFlows& spreading_;
     const std::vector<SidesOfFlow>& sides_;
     const std::vector<GivenValues>& given_;
-    std::map<Inlet, Same> values_;
+    const std::set<std::pair<Inlet, Inlet>> touching_;
+    std::map<Inlet, EvenInflow> values_, speeds_;
     std::set<Inlet> areGiven_;
 };
 

@@ -156,6 +156,76 @@ class SlopesByMetals {
     std::map<uint32_t, Metal> metals_;
 };
 
+// What flows conduct into a metal if nothing lies between them: its slopes there, outwards. Where just that leaves its
+// cells to the next ones, there is no coat, and no heat made at the wall or in the metal.
+class BareMetal {
+  public:
+    BareMetal(const DomainGeometry& metal, const std::vector<float>& gained)
+        : metal_(metal), gained_(gained), elements_(metal) {}
+
+    void add(const WallFilms::Slope& slope, double areaInFlow) {
+        const auto area =
+            double(OuterFaces::findArea(metal_, elements_[slope.beyond.element], slope.beyond.side).length());
+        const double ofFlow = -slope.toMetal / (1 + slope.wayInMetal) / slope.conductivity,
+                     size = slope.part * areaInFlow;
+        Cell& cell =
+            cells_.try_emplace(slope.beyond.element, double(gained_[OuterFaces::of(metal_).find(slope.beyond)]))
+                .first->second;
+        cell.left += ofFlow * size;
+        cell.passing += std::abs(ofFlow * size);
+        slopes_.push_back({slope.beyond, ofFlow, size / area});
+    }
+    bool isBare() const {
+        constexpr double slight = 0.02;
+        double left = 0, passing = 0;
+        for (const auto& [element, cell] : cells_) {
+            left += std::abs(cell.left);
+            passing += cell.passing;
+        }
+        return left <= slight * passing;
+    }
+    std::vector<OuterFaces::Slope> findSlopes() {
+        std::ranges::stable_sort(slopes_, {}, &OuterFaces::Slope::place);
+        return std::move(slopes_);
+    }
+
+  private:
+    struct Cell {
+        double left; // of what comes in, by the conductivity
+        double passing = 0;
+    };
+    const DomainGeometry& metal_;
+    const std::vector<float>& gained_;
+    NumberedElements elements_;
+    std::map<uint32_t, Cell> cells_;
+    std::vector<OuterFaces::Slope> slopes_;
+};
+
+void takeHeatIntoBareMetal(const GradientTask& task, const std::vector<std::span<const WallFilms::Slope>>& slopes,
+                           const std::vector<std::vector<WallFilms::Slope>>& atWalls, Gradients& gradients) {
+    std::map<uint32_t, BareMetal> metals;
+    for (size_t i = 0; i < slopes.size(); ++i)
+        for (const std::span<const WallFilms::Slope> some :
+             {slopes[i], std::span<const WallFilms::Slope>(atWalls[i])}) {
+            const NumberedElements elements(*task.meshes[i]);
+            for (const WallFilms::Slope& slope : some)
+                if (const CellBalances::Slopes& metal = gradients.corrected[slope.metal]; !metal.gained.empty())
+                    metals.try_emplace(slope.metal, *task.meshes[slope.metal], metal.gained)
+                        .first->second.add(slope,
+                                           double(OuterFaces::findArea(*task.meshes[i], elements[slope.place.element],
+                                                                       slope.place.side)
+                                                      .length()));
+        }
+    for (auto& [m, metal] : metals)
+        if (metal.isBare()) {
+            TripletYOLVector& onFaces = gradients.corrected[m].onFaces;
+            if (onFaces.empty())
+                onFaces = OuterFaces::findMeans(*task.meshes[m], gradients.atVertices[m]);
+            correctAcross(metal.findSlopes(), *task.meshes[m], gradients.atVertices[m], onFaces);
+            gradients.corrected[m].isHeatTold = true;
+        }
+}
+
 // A metal of one or two cells between flows. By its own temperatures as much heat comes in on one side as goes out on
 // the other. Where the flows conduct more into it than that, and take less from it, it stores the rest.
 class MetalBetweenFlows {
@@ -286,6 +356,7 @@ void takeHeatFromMetal(const GradientTask& task, Gradients& gradients) {
         else
             atWalls[i].clear();
     takeHeatIntoThinMetal(task, slopes, gradients);
+    takeHeatIntoBareMetal(task, slopes, atWalls, gradients);
     for (size_t i = 0; i < meshes.size(); ++i) {
         std::vector<HeatFromMetal> heat;
         if (!atWalls[i].empty())

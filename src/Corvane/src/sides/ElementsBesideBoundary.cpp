@@ -347,6 +347,11 @@ static const Variable* findVelocity(const Variable& variable) {
     return nullptr;
 }
 
+// Which carries the variable, if anything does.
+static const Variable* findCarrier(const Variable& variable) {
+    return variable.isVector() || !isCarriedAlong(variable.getName()) ? nullptr : findVelocity(variable);
+}
+
 // Few solvers hold the density: a gas has that of its pressure and temperature. What the file tells counts where
 // another mixture comes in.
 static std::vector<float> keepOtherMixtures(std::vector<float> given, const std::vector<float>& behind,
@@ -359,6 +364,99 @@ static std::vector<float> keepOtherMixtures(std::vector<float> given, const std:
             given[i] = known;
     }
     return given;
+}
+
+std::shared_ptr<const ElementsBesideBoundary> ElementsBesideBoundary::find(const DomainGeometry& mesh,
+                                                                           const std::set<int>& faceSets) {
+    using Known = LastUsed<std::set<int>, std::shared_ptr<const ElementsBesideBoundary>, boundariesInTurns>;
+    return mesh.getKept<Known>().get(faceSets, [&] {
+        const NumberedElements numbered(mesh);
+        std::vector<int> elements;
+        std::vector<Place> places;
+        for (const int faceSet : faceSets)
+            forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+                elements.push_back(int(numbered.numberOf(face.element)));
+                places.push_back({face.side, faceSet});
+            });
+        return std::make_shared<const ElementsBesideBoundary>(mesh.getName(), std::move(elements), std::move(places));
+    });
+}
+
+std::map<int, ElementsBesideBoundary::Inflow> ElementsBesideBoundary::listInflow(const Variable& variable, VarType type,
+                                                                                 const Surface& surface) const {
+    const Variable* const velocity = findCarrier(variable);
+    const auto& [numbers, places, areas] = surface.openings;
+    if (!velocity || !surface.rows || places.empty())
+        return {};
+    const std::string& domain = variable.getDomain();
+    const Variable* const density = findInFile("Density", domain, *OpenCases::getDI(domain, ""));
+    const ElementInterpolant elements(domain, getElements());
+    const std::vector<float> values = listValues(elements, variable, type),
+                             velocities = listValues(elements, *velocity, VarType::Current),
+                             densities =
+                                 density ? listValues(elements, *density, VarType::Current) : std::vector<float>();
+    const Changes changes = findChanges(variable, type, surface.rows, values),
+                  changesOfFlow = findChanges(*velocity, VarType::Current, surface.rows, velocities),
+                  changesOfDensity =
+                      density ? findChanges(*density, VarType::Current, surface.rows, densities) : Changes();
+    const auto ofScalar = [](const auto& all) { return all[0]; };
+    std::map<int, Inflow> inflow;
+    for (size_t i = 0; i < numbers.size() && !changes.empty() && !changesOfFlow.empty(); ++i) {
+        const uint32_t number = numbers[i];
+        const double size = areas[i].length(), flow = -valueAt(velocities, number, 3).dot(areas[i]);
+        const auto makeCell = [&](double value, const auto& change, auto part) {
+            return EvenInflow::Cell{value, value - 2 * part(change.inRow[0]), value + part(change.further), flow};
+        };
+        const EvenInflow::Cell cell = makeCell(valueAt(values, number, 1)[0], changes[number], ofScalar);
+        if (!(flow > 0) || !std::isfinite(cell.next + cell.entering))
+            continue;
+        Inflow& ofFaceSet = inflow[getPlaces()[number].faceSet];
+        ofFaceSet.values.push_back(cell);
+        EvenInflow::Cell speed =
+            makeCell(flow / size, changesOfFlow[number], [&](const auto& all) { return -all.dot(areas[i]) / size; });
+        if (!changesOfDensity.empty()) { // a gas that gets warmer beside the walls gets faster there
+            const EvenInflow::Cell ofGas =
+                makeCell(valueAt(densities, number, 1)[0], changesOfDensity[number], ofScalar);
+            speed.value *= ofGas.value;
+            speed.next *= ofGas.next;
+            speed.entering *= ofGas.entering;
+        }
+        ofFaceSet.speeds.push_back(speed);
+    }
+    return inflow;
+}
+
+// A boundary that goes on in other domains is seen as a whole, unless these have streams of their own.
+std::map<int, float> ElementsBesideBoundary::findEvenInflow(const Variable& variable, VarType type,
+                                                            const Surface& surface) const {
+    const std::map<int, Inflow> inflow = listInflow(variable, type, surface);
+    std::map<int, Inflow> wholes = inflow;
+    std::set<int> faceSets;
+    for (const auto& [faceSet, own] : inflow)
+        faceSets.insert(faceSet);
+    const std::string& domain = variable.getDomain();
+    for (const auto& [other, others] : findOtherFaceSets(domain, faceSets, *OpenCases::getDI(domain, ""))) {
+        const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(other);
+        const Variable* const there = DataStorage::instance()->getVariable(variable.getName(), other);
+        if (!mesh || !there || there->isVector())
+            continue;
+        std::set<int> otherSets;
+        for (const auto& [otherSet, own] : others)
+            otherSets.insert(otherSet);
+        const auto beside = find(*mesh, otherSets);
+        if (const std::shared_ptr<const Surface> itsSurface = beside->getSurface(*there))
+            for (const auto& [otherSet, part] : beside->listInflow(*there, type, *itsSurface)) {
+                Inflow& whole = wholes[others.at(otherSet)];
+                std::ranges::copy(part.values, std::back_inserter(whole.values));
+                std::ranges::copy(part.speeds, std::back_inserter(whole.speeds));
+            }
+    }
+    std::map<int, float> even;
+    for (const auto& [faceSet, own] : inflow)
+        for (const Inflow* const part : std::initializer_list<const Inflow*>{&wholes.at(faceSet), &own})
+            if (const EvenInflow all(part->values, EvenInflow(part->speeds, true).isSure()); all.isSure())
+                even.emplace(faceSet, float(all.getValue()));
+    return even;
 }
 
 std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, VarType type,
@@ -374,8 +472,8 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, V
     for (size_t i = 0; i < numbers.size(); ++i)
         faceSets.insert(getPlaces()[numbers[i]].faceSet);
     const GivenValues given(variable, *DataStorage::instance()->getDomainGeometry(domain), faceSets);
-    if (!given.isKnown())
-        return followsTemperature(name) ? findByTemperature(variable, type, surface) : std::vector<float>();
+    if (!given.isKnown() && followsTemperature(name))
+        return findByTemperature(variable, type, surface);
     const ElementInterpolant elements(domain, getElements());
     const Variable* const velocity = findVelocity(variable);
     const std::vector<float> behind = listValues(elements, variable, type),
@@ -385,15 +483,20 @@ std::vector<float> ElementsBesideBoundary::findGiven(const Variable& variable, V
         if (!velocity || valueAt(velocities, numbers[i], 3).dot(areas[i]) < 0)
             ofFaceSets[getPlaces()[numbers[i]].faceSet].push_back(i);
     const Changes changes = findChanges(variable, type, surface.rows, behind);
+    const std::map<int, float> even = findEvenInflow(variable, type, surface);
     std::vector<float> onFaces(size(), UNDEFINED);
     for (const auto& [faceSet, faces] : ofFaceSets) {
         std::vector<GivenValues::Cell> cells;
         for (const size_t i : faces)
             if (const uint32_t number = numbers[i]; isDefined(behind[number]) && !changes.empty())
                 cells.push_back({behind[number], findSteepest(changes[number].inRow), areas[i].length()});
-        if (given.fitsInlet(faceSet, cells))
-            for (const size_t i : faces)
+        const bool isGiven = given.fitsInlet(faceSet, cells);
+        const auto alike = even.find(faceSet);
+        for (const size_t i : faces)
+            if (isGiven)
                 onFaces[numbers[i]] = given.find(faceSet, places[i]);
+            else if (alike != even.end())
+                onFaces[numbers[i]] = alike->second;
     }
     return isDensity ? keepOtherMixtures(onFaces, behind, findByTemperature(variable, type, surface)) : onFaces;
 }
@@ -452,11 +555,6 @@ void ElementsBesideBoundary::fitToDensity(const Variable& velocity, const std::s
     for (size_t i = 0; i < given.size(); ++i)
         for (size_t c = 0; c < 3 && isDefined(given[i]) && isDefined(densities[i]); ++c)
             values[3 * i + c] = (values[3 * i + c] * densities[i] + (more.empty() ? 0 : more[i][c])) / given[i];
-}
-
-// Which carries the variable, if anything does.
-static const Variable* findCarrier(const Variable& variable) {
-    return variable.isVector() || !isCarriedAlong(variable.getName()) ? nullptr : findVelocity(variable);
 }
 
 // Null where nothing around some elements lies behind joints.

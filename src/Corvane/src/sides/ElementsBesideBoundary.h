@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/sides/EvenInflow.h"
 #include "Corvane/src/sides/OpeningNodes.h"
 #include "Corvane/src/sides/RowsBehindFaces.h"
 #include "Corvane/src/sides/SurfaceMeans.h"
@@ -28,6 +29,9 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         : ElementsBehindFaces(domain, std::move(elements)),
           places_(std::make_shared<const std::vector<Place>>(std::move(places))) {}
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideBoundary>(*this); }
+    // Those behind all faces of some sets, which the mesh keeps.
+    static std::shared_ptr<const ElementsBesideBoundary> find(const DomainGeometry& mesh,
+                                                              const std::set<int>& faceSets);
 
     // How much more flows through each face than the product of its density, velocity and volume fraction tells, in
     // kg/(m^2 s) along each axis: up to an opening the flow goes on as one quantity. Empty where both are the same. The
@@ -77,9 +81,15 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
   private:
     using Meshes = std::vector<const DomainGeometry*>;
     using Changes = std::vector<RowsBehindFaces::Change>; // none where nothing changes
-    // With what a fluid comes in, where the solver was told that. For each face, undefined elsewhere and where it
-    // leaves; empty where nothing is given.
+    // With what a fluid comes in, where the solver was told that, or it is alike everywhere. For each face, undefined
+    // elsewhere and where it leaves; empty where nothing is known.
     std::vector<float> findGiven(const Variable& variable, VarType type, const Surface& surface) const;
+    struct Inflow { // behind the faces of a set through which something comes in
+        std::vector<EvenInflow::Cell> values, speeds;
+    };
+    std::map<int, Inflow> listInflow(const Variable& variable, VarType type, const Surface& surface) const;
+    // By face set.
+    std::map<int, float> findEvenInflow(const Variable& variable, VarType type, const Surface& surface) const;
     std::vector<float> findByTemperature(const Variable& variable, VarType type, const Surface& surface) const;
     void fitToDensity(const Variable& velocity, const std::shared_ptr<const Surface>& surface,
                       std::vector<float>& values) const;

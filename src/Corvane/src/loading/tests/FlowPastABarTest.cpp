@@ -787,6 +787,78 @@ TEST(EvenWalls, AreThoseWithoutPartsThatStandOut) {
     }
 }
 
+// Metal is hardly ever at one temperature. Its cells may all be off by what separates them, but not most by so much.
+TEST(EvenWalls, ArentThoseThatGetWarmerFromCellToCell) {
+    std::vector<BesideWall> wall(12, {.outwards = 2, .unsure = 0.5, .value = 1, .toWall = 0.5, .area = 1});
+    for (size_t i = 0; i < wall.size(); ++i)
+        wall[i].value += 0.05 * double(i);
+    evenOut(wall);
+    for (const BesideWall& face : wall)
+        EXPECT_DOUBLE_EQ(face.outwards, 2);
+}
+
+// A sheet of metal between a hot and a cold flow ends at a hole, through which that one leaves. Nothing lies between
+// them, or as much on both sides as half a cell of the flows.
+TEST_F(CgnsWriters, TellTheHeatThatFlowsTakeFromBareMetal) {
+    constexpr int along = 6, deep = 2;
+    constexpr double conductivity = 20;
+    for (const int high : {2, 4})
+        for (const double coat : {0., 0.5}) {
+            SCOPED_TRACE(std::to_string(high) + " cells, coat " + std::to_string(coat));
+            const double toFlow = 1 / (0.5 + coat + 0.5 / conductivity);
+            Balances balances(along * high, high);
+            const auto join = [&](int cell, int next) {
+                for (const auto& [row, other] : {std::pair(cell, next), {next, cell}}) {
+                    balances.add(row, row, conductivity);
+                    balances.add(row, other, -conductivity);
+                }
+            };
+            for (int cell = 0; cell < along * high; ++cell) {
+                if (cell / high + 1 < along)
+                    join(cell, cell + high);
+                else // the hole
+                    balances.add(cell, cell, toFlow);
+                if (cell % high + 1 < high)
+                    join(cell, cell + 1);
+                else {
+                    balances.add(cell, cell, toFlow);
+                    balances.right[size_t(cell)] += toFlow; // 1 K above
+                }
+                if (cell % high == 0)
+                    balances.add(cell, cell, toFlow);
+            }
+            const Reals metal = balances.solve();
+            double below = 0, intoHole = 0;
+            for (int i = 0; i < along; ++i)
+                below += deep * toFlow * metal[size_t(i * high)];
+            for (int j = 0; j < high; ++j)
+                intoHole += deep * toFlow * metal[size_t((along - 1) * high + j)];
+            Nodes zones = BlockGrid{
+                .blocks = {2, 3, 1}, .cells = {along, high, deep}, .pressure = [&](double x, double y, double) {
+                    const int i = int(x), j = int(y) - high;
+                    return j >= high ? 1 : j < 0 || i >= along ? 0 : metal[size_t(i * high + j)];
+                }}.makeZones();
+            for (size_t i = 0; i < zones.size(); ++i)
+                for (Node& part : zones[i].children)
+                    if (part.label == "FlowSolution_t") {
+                        const size_t cells = std::get<Reals>(part.children[1].data).size();
+                        part.children[1].name = "Temperature";
+                        part.children.push_back(array("ThermalConductivity", Reals(cells, i == 2 ? conductivity : 1)));
+                        for (const char axis : std::string_view(i == 2 ? "" : "XYZ"))
+                            part.children.push_back(
+                                array(std::string("Velocity") + axis, Reals(cells, axis == 'X' ? 1 : 0)));
+                    }
+            open({base("Base", 3, zones)});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            EXPECT_NEAR(-conductivity * calculate("areaInt", "Block 3 to Block 4", "Slope X") / intoHole, 1, 0.01);
+            EXPECT_NEAR(conductivity * calculate("areaInt", "Block 3 to Block 1", "Slope Y") / below, 1, 0.01);
+            if (coat == 0) {
+                EXPECT_NEAR(-calculate("areaInt", "Block 4 to Block 3", "Slope X") / intoHole, 1, 0.01);
+                EXPECT_NEAR(calculate("areaInt", "Block 1 to Block 3", "Slope Y") / below, 1, 0.01);
+            }
+        }
+}
+
 // After its first timestep a wall that jumped to 1 K has only reached the next cells, which can't tell its heat.
 TEST_F(CgnsWriters, TellTheHeatOfAWallThatHasJustBecomeHot) {
     constexpr int size = 8, x = size + 1;
