@@ -460,6 +460,14 @@ bool eraseBetween(SharedNodes::Found& found, F areApart) {
            0;
 }
 
+// Pairs of meshes in both orders, ascending.
+SharedNodes::Apart findUnmatched(const std::vector<HangingNode>& hanging) {
+    std::set<std::pair<uint32_t, uint32_t>> found;
+    for (const HangingNode& node : hanging)
+        found.insert({{node.place.mesh, node.neighbour}, {node.neighbour, node.place.mesh}});
+    return {found.begin(), found.end()};
+}
+
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
                 const SharedNodes::Apart& unlike, const SharedNodes::Apart& pieces) {
     std::map<std::string, uint32_t> numbers;
@@ -470,7 +478,11 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const Materials materials(joints, numbers, apart, unlike, pieces);
     const Touching touching = findTouching(joints, numbers, meshes, walls, results);
     const std::vector<Pair>& pairs = touching.pairs;
-    std::ranges::move(findUnlistedSides(meshes, touching.lone), std::back_inserter(joints.sides));
+    std::set<uint32_t> solids;
+    for (const auto& [domain, material] : joints.solids)
+        if (const auto number = numbers.find(domain); number != numbers.end())
+            solids.insert(number->second);
+    std::ranges::move(findUnlistedSides(meshes, touching.lone, solids), std::back_inserter(joints.sides));
     const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
     const auto isParted = [&](const Pair& pair) {
         return passages->areStretched(pair.first.mesh, pair.second.mesh) ||
@@ -503,8 +515,15 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
-    for (const Common kind : {Common::places, Common::heat, Common::values, Common::flow, Common::slopes}) {
-        bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; });
+    for (const Common kind :
+         {Common::places, Common::heat, Common::values, Common::flow, Common::slopes, Common::faces}) {
+        SharedNodes::Apart unmatched;
+        if (kind == Common::faces)
+            unmatched = findUnmatched(found.hanging);
+        bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) {
+            return materials.findCommon(a, b) < kind &&
+                   (kind != Common::faces || std::ranges::binary_search(unmatched, std::pair(a, b)));
+        });
         if (kind > Common::places)
             isLess |= std::erase_if(found.pairs, isParted) + std::erase_if(found.hanging, isBehindWall) > 0;
         if (isLess)
