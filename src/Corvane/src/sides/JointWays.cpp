@@ -77,6 +77,8 @@ JointWays::JointWays(const std::vector<const DomainGeometry*>& meshes, const Sha
                      const SharedNodes& alike, const SharedNodes& matching, const PeriodicNodes& periodic,
                      const MeetingShapes* shapes)
     : nodes_(meshes.size()), shares_(meshes.size()) {
+    for (const HangingNode& node : alike.getHanging())
+        ofOneMaterial_.insert({{node.place.mesh, node.neighbour}, {node.neighbour, node.place.mesh}});
     shared.forOthersThan(matching, [&](std::span<const SharedNodes::Place> places, bool) {
         for (const auto& [mesh, node] : places)
             nodes_[mesh].push_back(int(node));
@@ -119,8 +121,7 @@ JointWays::JointWays(const std::vector<const DomainGeometry*>& meshes, const Sha
     };
     shared.forOthersThan(matching, [&](std::span<const SharedNodes::Place> places, bool isHanging) {
         const auto isOpposite = [&](const SharedNodes::Place& place) {
-            return alike.getJoined().contains({places[0].mesh, place.mesh}) ||
-                   find(whole, places[0]).isOpposite(find(whole, place));
+            return areOneMaterial(places[0].mesh, place.mesh) || find(whole, places[0]).isOpposite(find(whole, place));
         };
         const std::span<const SharedNodes::Place> others = places.subspan(1);
         if (std::ranges::all_of(places, [&](const SharedNodes::Place& place) { return find(shares, place) > 0; }) &&

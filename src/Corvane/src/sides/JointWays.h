@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/SharedNodes.h"
 
 #include <optional>
+#include <set>
 
 namespace yol {
 
@@ -27,6 +28,8 @@ class JointWays {
     // where several meshes are on one side. 0 where the joint bends, and where the elements of one material lean so
     // much that they lie farther along it than the others: there no way leads across.
     double findShare(const SharedNodes::Place& place) const;
+    // Whether faces of these meshes don't match, with one material on both sides.
+    bool areOneMaterial(uint32_t mesh, uint32_t other) const { return ofOneMaterial_.contains({mesh, other}); }
     std::vector<bool> findNodes(size_t mesh, size_t vertexCount) const; // that have a share
 
   private:
@@ -47,8 +50,9 @@ class JointWays {
                                        const MeetingShapes* shapes);
     std::optional<size_t> findPosition(const SharedNodes::Place& place) const;
 
-    std::vector<std::vector<int>> nodes_;     // of each mesh, ascending
-    std::vector<std::vector<double>> shares_; // of these
+    std::set<std::pair<uint32_t, uint32_t>> ofOneMaterial_; // meshes, in both orders
+    std::vector<std::vector<int>> nodes_;                   // of each mesh, ascending
+    std::vector<std::vector<double>> shares_;               // of these
 };
 
 } // namespace yol

@@ -95,7 +95,6 @@ class ScatterToNode {
     std::vector<FinishedDomain> finished_;
     std::optional<WallFilms> films_;
     std::optional<Conductivities> conductivities_;
-    std::shared_ptr<const SharedNodes> alike_;            // those between which there is one material
     std::shared_ptr<const JointWays> jointWays_;          // null where these are unknown
     std::shared_ptr<const MeetingShapes> shapesAtJoints_; // of each side for itself
     std::string velocityAtRest_; // for one that each domain sees from its own frame; else empty

@@ -131,7 +131,7 @@ void ScatterToNode::Joints::findBeyond() {
                               });
         const bool isOfWall = neighbour < domains_.size() && domains_[neighbour]->wallCells && isOnWall(own);
         // Each of several blocks beyond the joint has a hanging node of its own unless all are of one material.
-        const bool isOneMaterial = all_.alike_->getJoined().contains({own.mesh, neighbour});
+        const bool isOneMaterial = all_.jointWays_ && all_.jointWays_->areOneMaterial(own.mesh, neighbour);
         const double whole = beyond.areWaysKnown ? double(weights[0]) + weights[1] + weights[2] : 1;
         double way = 0, part = 0;
         for (size_t i = 0; i < corners.size(); ++i) {

@@ -421,10 +421,11 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
     }
 }
 
-// Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn.
+// Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn, or their places
+// do, in one frame.
 template <class F>
 std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                                 const std::vector<Pair>& pairs, F isApart) {
+                                 const std::vector<Pair>& pairs, const std::vector<size_t>& frames, F isApart) {
     std::set<std::pair<uint32_t, uint32_t>> listed;
     for (const trovdi::DIJoints::Pairs& joint : joints.pairs)
         if (const auto own = numbers.find(joint.domain), other = numbers.find(joint.otherDomain);
@@ -432,7 +433,8 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
             listed.insert({{own->second, other->second}, {other->second, own->second}});
     std::vector<Pair> found;
     for (const Pair& pair : pairs)
-        if (listed.contains({pair.first.mesh, pair.second.mesh}) && !isApart(pair))
+        if (const uint32_t mesh = pair.first.mesh, other = pair.second.mesh;
+            (listed.contains({mesh, other}) || (mesh != other && frames[mesh] == frames[other])) && !isApart(pair))
             found.push_back(pair);
     return found;
 }
@@ -491,10 +493,11 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const auto isApartWithinRow = [&](const Pair& pair) {
         return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::flow || isParted(pair);
     };
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     std::shared_ptr<const SharedVertices> blocks;
     const auto findBlocks = [&]() -> const SharedVertices& {
-        blocks = std::make_shared<const SharedVertices>(findWithinRows(joints, numbers, pairs, isApartWithinRow),
-                                                        meshes.size());
+        blocks = std::make_shared<const SharedVertices>(
+            findWithinRows(joints, numbers, pairs, frames, isApartWithinRow), meshes.size());
         return *blocks;
     };
     const auto areAlike = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) == Common::slopes; };
@@ -513,7 +516,6 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     };
     auto shared = share(found);
     Kinds kinds;
-    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     for (const Common kind :
          {Common::places, Common::heat, Common::values, Common::flow, Common::slopes, Common::faces}) {
