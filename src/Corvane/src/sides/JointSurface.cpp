@@ -26,7 +26,7 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
 
 std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, const Triplet& outwards) const {
     constexpr double most = farthest * farthest;
-    constexpr float aslant = 0.2f;
+    constexpr float aslant = 0.2f; // a side that runs around an edge may go on beside the joint
     const float leastFacing = aslant * outwards.length();
     const TripletD p(point);
     double nearest = most * double(largestArea_);

@@ -519,12 +519,11 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     for (const Common kind :
          {Common::places, Common::heat, Common::values, Common::flow, Common::slopes, Common::faces}) {
-        SharedNodes::Apart unmatched;
-        if (kind == Common::faces)
-            unmatched = findUnmatched(found.hanging);
+        const SharedNodes::Apart unmatched =
+            kind == Common::faces ? findUnmatched(found.hanging) : SharedNodes::Apart();
         bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) {
-            return materials.findCommon(a, b) < kind &&
-                   (kind != Common::faces || std::ranges::binary_search(unmatched, std::pair(a, b)));
+            return kind == Common::faces ? std::ranges::binary_search(unmatched, std::pair(a, b))
+                                         : materials.findCommon(a, b) < kind;
         });
         if (kind > Common::places)
             isLess |= std::erase_if(found.pairs, isParted) + std::erase_if(found.hanging, isBehindWall) > 0;
