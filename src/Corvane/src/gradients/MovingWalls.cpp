@@ -124,8 +124,9 @@ bool MovingWalls::restsAroundFlow(size_t wall) const {
             std::vector<RowsAtWall::Part> parts;
             for (const std::string& boundary : passage.walls)
                 std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
-            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, 4 * passage.radius);
-            return travel && passage.isAlong(*travel);
+            const double reach = 4 * passage.radius;
+            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, reach);
+            return (travel && passage.isAlong(*travel)) || RowsAtWall::onlySlips(parts, passage.middle, reach);
         });
 }
 

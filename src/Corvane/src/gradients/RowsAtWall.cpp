@@ -505,7 +505,6 @@ std::vector<OnWall> RowsAtWall::findEnds(const std::vector<Part>& parts) {
 }
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
-    constexpr double faint = 0.1, leaning = 0.1; // beside the first cells; where these lean flows seem to slip so much
     std::vector<OnWall> ends = findEnds(parts);
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
@@ -518,13 +517,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const CommonMotion common(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
-    const auto sumSquares = [&](auto velocityOf) {
-        return sum([&](const OnWall& end) { return velocityOf(end).dot(velocityOf(end)); });
-    };
-    const bool isFaint = sum(std::mem_fn(&OnWall::lean)) > leaning * area &&
-                         sumSquares([&](const OnWall& end) { return common.motion.at(end.place); }) <
-                             faint * faint * sumSquares(std::mem_fn(&OnWall::beside));
-    if (common.proof.isCertain(certain) && !isFaint) {
+    if (common.proof.isCertain(certain)) {
         std::optional<RigidMotion> motion = findSharp(ends, common.proof);
         if (!motion)
             motion = findSharpApart(ends);
@@ -534,10 +527,29 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
         return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver)), doubt};
-    Contact contact{isFaint || 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
+    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;
+}
+
+bool RowsAtWall::onlySlips(const std::vector<Part>& parts, const TripletD& place, double reach) {
+    constexpr double faint = 0.3, leaning = 0.1; // beside the first cells, and their depth
+    std::vector<OnWall> ends = findEnds(parts);
+    std::erase_if(ends, [&](const OnWall& end) { return (end.place - place).length() > reach; });
+    const auto sum = [&](auto valueOf) {
+        return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
+    };
+    if (!(sum(std::mem_fn(&OnWall::lean)) > leaning * sum([](const OnWall&) { return 1; })))
+        return false;
+    weigh(ends);
+    const CommonMotion common(ends);
+    const auto sumSquares = [&](auto velocityOf) {
+        return sum([&](const OnWall& end) { return velocityOf(end).dot(velocityOf(end)); });
+    };
+    return common.proof.scatter < apart * apart * common.proof.moved &&
+           sumSquares([&](const OnWall& end) { return common.motion.at(end.place); }) <
+               faint * faint * sumSquares(std::mem_fn(&OnWall::beside));
 }
 
 std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts, const TripletD& place, double reach) {
