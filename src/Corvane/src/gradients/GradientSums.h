@@ -78,6 +78,8 @@ struct JointSums {
     std::vector<Sample> samples;       // sums of the values around each
     std::vector<WeightedSum> sums;     // of the slopes around each
     std::vector<SurfaceSums> surfaces; // around each; none where the slopes are all
+    // What lies beyond other nodes, behind faces that don't match. It counts as much as what is on this side.
+    std::vector<std::pair<int, Sample>> beyond;
 
     Triplet findSlope(size_t node) const {
         const Triplet mean = sums[node].mean();

@@ -512,6 +512,11 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
     return calculate(values, mesh, joints, [&](SharedArray<Sample>& samples) {
         for (size_t i = 0; i < joints.samples.size(); ++i)
             samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
+        for (const auto& [node, beyond] : joints.beyond) {
+            Sample& own = samples[static_cast<size_t>(node)];
+            const double part = own.weight / beyond.weight;
+            own += {beyond.offset * part, beyond.value * part, own.weight};
+        }
         if (!variable.getFaceSetNames().empty())
             takeBoundaryValues(values, mesh.getVertices(), samples);
     });

@@ -9,6 +9,7 @@
 #include "Corvane/src/gradients/GradientsInPlates.h"
 #include "Corvane/src/gradients/GradientsOfPieces.h"
 #include "Corvane/src/gradients/HeatFromMetal.h"
+#include "Corvane/src/gradients/lookBeyondLayers.h"
 #include "Corvane/src/gradients/MetalAtNodes.h"
 #include "Corvane/src/gradients/SlopesAlongWalls.h"
 #include "Corvane/src/gradients/SlopesToWalls.h"
@@ -28,6 +29,7 @@ static std::vector<TripletYOLVector> calculateInside(GradientTask& task, const S
     forSources(
         [&](size_t, const GradientSource& source, JointSums& joints) { source.collectSamples(task.results, joints); });
     task.joints.addUp(&JointSums::samples);
+    lookBeyondLayers(task);
     std::vector<TripletYOLVector> gradients(task.meshes.size());
     forSources([&](size_t i, const GradientSource& source, JointSums& joints) {
         if (!copies || !copies->has(i))

@@ -32,7 +32,7 @@ std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vecto
             Faces& faces = facesAt[node];
             faces.area += area.length();
             ++faces.count;
-            faces.outwards += area;
+            faces.outwards += area * (1 / std::max(area.length(), FLT_MIN));
         }
     });
     std::vector<OpenNode> nodes;

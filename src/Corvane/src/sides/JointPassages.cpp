@@ -44,7 +44,7 @@ std::optional<JointSurface::PlaceInCopy> JointPassages::findBeyond(const Triplet
     const Passage& passage = passages_[otherMesh];
     const auto stretch = stretches_.find({mesh, otherMesh});
     return side.findInCopies(
-        point, {}, passage,
+        point, passage.ways.empty() ? outwards : Triplet(), passage,
         stretch == stretches_.end() ? 0 : stretch->second.more * passage.findLength(stretch->second.start, point));
 }
 

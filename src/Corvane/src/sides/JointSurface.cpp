@@ -26,6 +26,8 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
 
 std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, const Triplet& outwards) const {
     constexpr double most = farthest * farthest;
+    constexpr float aslant = 0.2f; // a side that runs around an edge may go on beside the joint
+    const float leastFacing = aslant * outwards.length();
     const TripletD p(point);
     double nearest = most * double(largestArea_);
     Place place{};
@@ -33,7 +35,7 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, cons
         nearest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
             const Face& face = faces_[item.element];
-            if (face.area.dot(outwards) > 0)
+            if (face.area.dot(outwards) > -leastFacing * face.area.length())
                 return nearest;
             const Shape triangle = tree_->getShape(item);
             double weights[3], height = 0;

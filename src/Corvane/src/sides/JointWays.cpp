@@ -61,21 +61,25 @@ class JointNodes {
 std::shared_ptr<const JointWays> JointWays::find(const std::vector<const DomainGeometry*>& meshes,
                                                  const std::shared_ptr<const SharedNodes>& shared,
                                                  const std::shared_ptr<const SharedNodes>& alike,
+                                                 const std::shared_ptr<const SharedNodes>& matching,
                                                  const std::shared_ptr<const PeriodicNodes>& periodic,
                                                  const std::shared_ptr<const MeetingShapes>& shapes) {
-    using Key =
-        std::tuple<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>, std::shared_ptr<const SharedNodes>,
-                   std::shared_ptr<const PeriodicNodes>, std::shared_ptr<const MeetingShapes>>;
+    using Key = std::tuple<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>,
+                           std::shared_ptr<const SharedNodes>, std::shared_ptr<const SharedNodes>,
+                           std::shared_ptr<const PeriodicNodes>, std::shared_ptr<const MeetingShapes>>;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<const JointWays>, 1>>(meshes);
-    return known.get({getRevisions(meshes), shared, alike, periodic, shapes}, [&] {
-        return std::make_shared<const JointWays>(meshes, *shared, *alike, *periodic, shapes.get());
+    return known.get({getRevisions(meshes), shared, alike, matching, periodic, shapes}, [&] {
+        return std::make_shared<const JointWays>(meshes, *shared, *alike, *matching, *periodic, shapes.get());
     });
 }
 
 JointWays::JointWays(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
-                     const SharedNodes& alike, const PeriodicNodes& periodic, const MeetingShapes* shapes)
+                     const SharedNodes& alike, const SharedNodes& matching, const PeriodicNodes& periodic,
+                     const MeetingShapes* shapes)
     : nodes_(meshes.size()), shares_(meshes.size()) {
-    shared.forOthersThan(alike, [&](std::span<const SharedNodes::Place> places, bool) {
+    for (const HangingNode& node : alike.getHanging())
+        ofOneMaterial_.insert({{node.place.mesh, node.neighbour}, {node.neighbour, node.place.mesh}});
+    shared.forOthersThan(matching, [&](std::span<const SharedNodes::Place> places, bool) {
         for (const auto& [mesh, node] : places)
             nodes_[mesh].push_back(int(node));
     });
@@ -105,9 +109,9 @@ JointWays::JointWays(const std::vector<const DomainGeometry*>& meshes, const Sha
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
         for (const int node : nodes_[mesh]) {
             const SharedNodes::Place own{mesh, uint32_t(node)};
-            const int64_t group = alike.findGroup(own);
+            const int64_t group = matching.findGroup(own);
             Side& all = whole[mesh].emplace_back();
-            for (const SharedNodes::Place& place : group < 0 ? std::span(&own, 1) : alike[size_t(group)])
+            for (const SharedNodes::Place& place : group < 0 ? std::span(&own, 1) : matching[size_t(group)])
                 all += findSide(place);
             shares_[mesh].push_back(all.way > 0 ? findSide(own).weight / all.way : 0);
         }
@@ -115,9 +119,9 @@ JointWays::JointWays(const std::vector<const DomainGeometry*>& meshes, const Sha
     const auto find = [&](auto& list, const SharedNodes::Place& place) -> auto& {
         return list[place.mesh][*findPosition(place)];
     };
-    shared.forOthersThan(alike, [&](std::span<const SharedNodes::Place> places, bool isHanging) {
+    shared.forOthersThan(matching, [&](std::span<const SharedNodes::Place> places, bool isHanging) {
         const auto isOpposite = [&](const SharedNodes::Place& place) {
-            return find(whole, places[0]).isOpposite(find(whole, place));
+            return areOneMaterial(places[0].mesh, place.mesh) || find(whole, places[0]).isOpposite(find(whole, place));
         };
         const std::span<const SharedNodes::Place> others = places.subspan(1);
         if (std::ranges::all_of(places, [&](const SharedNodes::Place& place) { return find(shares, place) > 0; }) &&

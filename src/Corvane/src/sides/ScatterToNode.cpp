@@ -85,13 +85,19 @@ void ScatterToNode::balanceShapes() {
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     const std::shared_ptr<const MeetingShapes> shapes =
         MeetingShapes::find(meshes, findSharedNodes(), findPeriodicNodes());
-    const std::shared_ptr<const SharedNodes> alike =
-        SharedNodes::find(meshes, results_, getNameOfShared(), SharedNodes::Common::slopes);
-    // Behind a joint with a better conductor the temperature has another slope.
-    if (conductivities_->areKnownBeside(*alike)) {
-        const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, alike);
-        shapesAtJoints_ = MeetingShapes::find(meshes, alike, periodic);
-        jointWays_ = JointWays::find(meshes, conductivities_->getNodes(), alike, periodic, shapesAtJoints_);
+    const auto findShared = [&](SharedNodes::Common common) {
+        return SharedNodes::find(meshes, results_, getNameOfShared(), common);
+    };
+    const std::shared_ptr<const SharedNodes> alike = findShared(SharedNodes::Common::slopes);
+    const std::shared_ptr<const SharedNodes> matching = findShared(SharedNodes::Common::faces);
+    // Behind a joint with a better conductor the temperature has another slope. Where the faces of a joint don't match,
+    // the elements on both sides aren't known together.
+    const bool areKnown = conductivities_->areKnownBeside(*alike);
+    if (areKnown || matching != alike) {
+        const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, matching);
+        shapesAtJoints_ = MeetingShapes::find(meshes, matching, periodic);
+        jointWays_ = JointWays::find(meshes, areKnown ? conductivities_->getNodes() : alike, alike, matching, periodic,
+                                     shapesAtJoints_);
     }
     uint32_t number = 0;
     for (auto& [path, domain] : domains_) {

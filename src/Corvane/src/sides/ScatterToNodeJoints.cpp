@@ -77,18 +77,31 @@ WeightedMean ScatterToNode::Joints::getMean(const Place& place, bool fromOutside
     return mean;
 }
 
-WeightedMean ScatterToNode::Joints::getWholeMean(const Place& place, bool fromOutside) const {
-    WeightedMean mean = getMean(place, fromOutside);
+WeightedMean ScatterToNode::Joints::getWholeMean(const Place& place, bool fromOutside, bool areWaysKnown) const {
     const SharedVertices& blocks = shared_.getBlocks();
     const int64_t group = blocks.findGroup(place);
-    for (const Place& other : group < 0 ? std::span<const Place>() : blocks[size_t(group)])
-        if (other != place && getLevel(other) == getLevel(place))
-            mean += getMean(other, fromOutside);
-    return mean;
+    WeightedMean whole;
+    for (const Place& each : group < 0 ? std::span(&place, 1) : blocks[size_t(group)])
+        if (getLevel(each) == getLevel(place)) {
+            WeightedMean mean = getMean(each, fromOutside);
+            if (areWaysKnown)
+                weigh(mean, each);
+            whole += mean;
+        }
+    return whole;
 }
 
 double ScatterToNode::Joints::findShare(const Place& place) const {
     return all_.jointWays_ && getLevel(place) < 0 ? all_.jointWays_->findShare(place) : 0;
+}
+
+// Of all that have the node in common, whose mean each of them has.
+double ScatterToNode::Joints::findWholeShare(const Place& place) const {
+    const int64_t group = shared_.findGroup(place);
+    double whole = 0;
+    for (const Place& each : group < 0 ? std::span(&place, 1) : shared_[size_t(group)])
+        whole += findShare(each);
+    return whole;
 }
 
 void ScatterToNode::Joints::weigh(WeightedMean& mean, const Place& place) const {
@@ -117,17 +130,30 @@ void ScatterToNode::Joints::findBeyond() {
                                   return findShare({neighbour, corner}) > 0;
                               });
         const bool isOfWall = neighbour < domains_.size() && domains_[neighbour]->wallCells && isOnWall(own);
+        // Each of several blocks beyond the joint has a hanging node of its own unless all are of one material.
+        const bool isOneMaterial = all_.jointWays_ && all_.jointWays_->areOneMaterial(own.mesh, neighbour);
         const double whole = beyond.areWaysKnown ? double(weights[0]) + weights[1] + weights[2] : 1;
+        double way = 0, part = 0;
         for (size_t i = 0; i < corners.size(); ++i) {
             const Place corner{neighbour, corners[i]};
-            if (isOfWall && !isOnWall(corner))
+            if (weights[i] == 0 || (isOfWall && !isOnWall(corner)))
                 continue;
-            WeightedMean mean = beyond.areWaysKnown ? getMean(corner, isBetweenFrames(node))
-                                                    : getWholeMean(corner, isBetweenFrames(node));
-            if (beyond.areWaysKnown)
+            WeightedMean mean;
+            if (isOneMaterial || !beyond.areWaysKnown)
+                mean = getWholeMean(corner, isBetweenFrames(node), beyond.areWaysKnown);
+            else {
+                mean = getMean(corner, isBetweenFrames(node));
                 weigh(mean, corner);
+            }
+            if (beyond.areWaysKnown && mean.weight > 0) { // the value lies between them as the way to it does
+                part += weights[i] / whole;
+                way += weights[i] / whole / double(mean.weight);
+                mean.weight = 1;
+            }
             beyond.mean += mean * (weights[i] / whole);
         }
+        if (beyond.areWaysKnown)
+            beyond.mean.weight = way > 0 ? float(part * part / way) : 0;
         if (moved != 0 && domains_[0]->variable->isVector())
             beyond.mean.mean = shared_.getPassages()->getMove(neighbour, moved).transformDirection(beyond.mean.mean);
     }
@@ -170,8 +196,8 @@ void ScatterToNode::Joints::addBeyond(size_t hanging) {
         mean = {};
     if (isBetweenFrames(node))
         convert(outwards_, node.place, mean);
-    if (beyond.areWaysKnown)
-        weigh(mean, node.place);
+    if (beyond.areWaysKnown && mean.weight > 0)
+        mean.weight = float(findWholeShare(node.place));
     mean += beyond.mean * conductivities_.findRatio(node.place, {node.neighbour, node.nodes[0]});
     if (isBetweenFrames(node))
         convert(back_, node.place, mean);

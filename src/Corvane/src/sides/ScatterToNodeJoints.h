@@ -22,8 +22,9 @@ class ScatterToNode::Joints {
     signed char getLevel(const Place& place) const;
     WeightedMean getMean(const Place& place, bool fromOutside) const;
     // With what other blocks on that side of a joint have there.
-    WeightedMean getWholeMean(const Place& place, bool fromOutside) const;
+    WeightedMean getWholeMean(const Place& place, bool fromOutside, bool areWaysKnown) const;
     double findShare(const Place& place) const; // 0 where the ways don't tell it
+    double findWholeShare(const Place& place) const;
     void weigh(WeightedMean& mean, const Place& place) const;
 
     bool isOnWall(const Place& place) const;

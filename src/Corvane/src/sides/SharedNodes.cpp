@@ -421,10 +421,11 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
     }
 }
 
-// Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn.
+// Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn, or their places
+// do, in one frame.
 template <class F>
 std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                                 const std::vector<Pair>& pairs, F isApart) {
+                                 const std::vector<Pair>& pairs, const std::vector<size_t>& frames, F isApart) {
     std::set<std::pair<uint32_t, uint32_t>> listed;
     for (const trovdi::DIJoints::Pairs& joint : joints.pairs)
         if (const auto own = numbers.find(joint.domain), other = numbers.find(joint.otherDomain);
@@ -432,7 +433,8 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
             listed.insert({{own->second, other->second}, {other->second, own->second}});
     std::vector<Pair> found;
     for (const Pair& pair : pairs)
-        if (listed.contains({pair.first.mesh, pair.second.mesh}) && !isApart(pair))
+        if (const uint32_t mesh = pair.first.mesh, other = pair.second.mesh;
+            (listed.contains({mesh, other}) || (mesh != other && frames[mesh] == frames[other])) && !isApart(pair))
             found.push_back(pair);
     return found;
 }
@@ -460,6 +462,14 @@ bool eraseBetween(SharedNodes::Found& found, F areApart) {
            0;
 }
 
+// Pairs of meshes in both orders, ascending.
+SharedNodes::Apart findUnmatched(const std::vector<HangingNode>& hanging) {
+    std::set<std::pair<uint32_t, uint32_t>> found;
+    for (const HangingNode& node : hanging)
+        found.insert({{node.place.mesh, node.neighbour}, {node.neighbour, node.place.mesh}});
+    return {found.begin(), found.end()};
+}
+
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
                 const SharedNodes::Apart& unlike, const SharedNodes::Apart& pieces) {
     std::map<std::string, uint32_t> numbers;
@@ -470,7 +480,11 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const Materials materials(joints, numbers, apart, unlike, pieces);
     const Touching touching = findTouching(joints, numbers, meshes, walls, results);
     const std::vector<Pair>& pairs = touching.pairs;
-    std::ranges::move(findUnlistedSides(meshes, touching.lone), std::back_inserter(joints.sides));
+    std::set<uint32_t> solids;
+    for (const auto& [domain, material] : joints.solids)
+        if (const auto number = numbers.find(domain); number != numbers.end())
+            solids.insert(number->second);
+    std::ranges::move(findUnlistedSides(meshes, touching.lone, solids), std::back_inserter(joints.sides));
     const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
     const auto isParted = [&](const Pair& pair) {
         return passages->areStretched(pair.first.mesh, pair.second.mesh) ||
@@ -479,10 +493,11 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const auto isApartWithinRow = [&](const Pair& pair) {
         return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::flow || isParted(pair);
     };
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     std::shared_ptr<const SharedVertices> blocks;
     const auto findBlocks = [&]() -> const SharedVertices& {
-        blocks = std::make_shared<const SharedVertices>(findWithinRows(joints, numbers, pairs, isApartWithinRow),
-                                                        meshes.size());
+        blocks = std::make_shared<const SharedVertices>(
+            findWithinRows(joints, numbers, pairs, frames, isApartWithinRow), meshes.size());
         return *blocks;
     };
     const auto areAlike = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) == Common::slopes; };
@@ -501,10 +516,15 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     };
     auto shared = share(found);
     Kinds kinds;
-    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
-    for (const Common kind : {Common::places, Common::heat, Common::values, Common::flow, Common::slopes}) {
-        bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; });
+    for (const Common kind :
+         {Common::places, Common::heat, Common::values, Common::flow, Common::slopes, Common::faces}) {
+        const SharedNodes::Apart unmatched =
+            kind == Common::faces ? findUnmatched(found.hanging) : SharedNodes::Apart();
+        bool isLess = eraseBetween(found, [&](uint32_t a, uint32_t b) {
+            return kind == Common::faces ? std::ranges::binary_search(unmatched, std::pair(a, b))
+                                         : materials.findCommon(a, b) < kind;
+        });
         if (kind > Common::places)
             isLess |= std::erase_if(found.pairs, isParted) + std::erase_if(found.hanging, isBehindWall) > 0;
         if (isLess)

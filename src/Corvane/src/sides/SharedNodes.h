@@ -27,8 +27,9 @@ class SharedNodes : public SharedVertices {
     // same: nothing tells how the values change between the cells on both sides. Two solids have one temperature, but
     // unless they are of one material, its slope is another in each, and so are conductivities, heat fluxes and all
     // else. A fluid and a solid have one temperature, too, but the cells tell it only together with the conductivities
-    // of both: see those. Unlike flows have all values in common that don't jump.
-    enum class Common { places, heat, values, flow, slopes };
+    // of both: see those. Unlike flows have all values in common that don't jump. Where the faces match, too, the
+    // elements on all sides of a node are known together.
+    enum class Common { places, heat, values, flow, slopes, faces };
 
     // Those at which the domains have that of a variable in common: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.

@@ -29,6 +29,7 @@ struct Fluid {
     TripletD place;
     double pressure, density;
     TripletD velocity;
+    double volume = 0;
 };
 
 struct Means {
@@ -46,6 +47,7 @@ struct Means {
 // From the means of a domain.
 struct Deviations {
     double count = 0, ofPressure = 0; // squares
+    double inElements = 0;            // that a slope of 1 makes within these
     LinearFit fit;                    // of the pressure by the place, for a density of 1
     TripletD flow;                    // the sum of all velocities
     double speeds = 0, energies = 0;
@@ -54,6 +56,7 @@ struct Deviations {
     void operator+=(const Deviations& o) {
         count += o.count;
         ofPressure += o.ofPressure;
+        inElements += o.inElements;
         fit.xx += o.fit.xx;
         fit.yy += o.fit.yy;
         fit.zz += o.fit.zz;
@@ -82,17 +85,25 @@ struct Deviations {
         return !isFlowKnown || std::abs(flow.dot(slope)) > considerable * speeds * slope.length() ||
                (energies > considerable * std::sqrt(count * ofPressure) && !(hasSurface && isLikeGravity(slope, 0.5)));
     }
-    // What a slope leaves of the pressure's squares.
-    double findRest(const TripletD& slope) const {
-        const double x = slope.x(), y = slope.y(), z = slope.z(),
-                     ofSlope = fit.xx * x * x + fit.yy * y * y + fit.zz * z * z +
-                               2 * (fit.xy * x * y + fit.yz * y * z + fit.xz * x * z);
-        return ofPressure - 2 * slope.dot(fit.right) + ofSlope;
+    double findSquares(const TripletD& slope) const {
+        const double x = slope.x(), y = slope.y(), z = slope.z();
+        return fit.xx * x * x + fit.yy * y * y + fit.zz * z * z +
+               2 * (fit.xy * x * y + fit.yz * y * z + fit.xz * x * z);
     }
-    // Whether that tells nearly all.
+    // What a slope leaves of the pressure's squares.
+    double findRest(const TripletD& slope) const { return ofPressure - 2 * slope.dot(fit.right) + findSquares(slope); }
+    // Whether that tells nearly all. A level layer has one pressure: it follows any slope that changes it within the
+    // elements alone.
     bool follow(const TripletD& slope) const {
         constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
-        return count >= enough && ofPressure > 0 && findRest(slope) < considerable * ofPressure;
+        const double within = inElements * slope.dot(slope),
+                     all = findSquares(slope) < considerable * within ? within : ofPressure;
+        return count >= enough && all > 0 && findRest(slope) < considerable * all;
+    }
+    // Whether all elements lie in one layer: nothing in it tells what changes across.
+    bool areInLayer() const {
+        constexpr double thin = 1e-8;
+        return count > 0 && std::abs(fit.determinant()) <= thin * std::pow(fit.xx + fit.yy + fit.zz, 3);
     }
 };
 
@@ -153,6 +164,7 @@ class HeavyElements {
             ++sum.count;
             sum.ofPressure += (at.pressure - pressure) * (at.pressure - pressure);
             sum.fit.add((at.place - middle) * density, at.pressure - pressure);
+            sum.inElements += density * density * std::pow(at.volume, 2. / 3) / 12;
             sum.flow += at.velocity;
             sum.speeds += at.velocity.length();
             sum.energies += density * at.velocity.dot(at.velocity);
@@ -176,6 +188,7 @@ class HeavyElements {
     Sum addUp(F add) const {
         constexpr size_t grain = 1 << 14;
         const TripletYOLVector& middles = mesh_.getElementCenters();
+        const FloatYOLVector& volumes = mesh_.getElementVolumes();
         Sum all;
         size_t first = 0;
         for (const ShapeSet* set : mesh_.getElementSets()) {
@@ -190,7 +203,7 @@ class HeavyElements {
                     if (const Triplet& middle = middles[first + i]; pressures.has(i) && !middle.isUndefined() &&
                                                                     densities.has(i) && densities[i][0] > leastDensity_)
                         add(sum, {TripletD(middle), pressures[i][0], densities[i][0],
-                                  velocities.has(i) ? TripletD(velocities[i]) : TripletD()});
+                                  velocities.has(i) ? TripletD(velocities[i]) : TripletD(), volumes[first + i]});
                 ofBlocks[begin / grain] = sum;
             });
             for (const Sum& sum : ofBlocks)
@@ -361,7 +374,9 @@ std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures,
 } // namespace
 
 std::optional<StaticPressure> StaticPressure::find(const Variable& variable, const TROVDIImp& results) {
-    if (!isPressure(variable) || !isEven(findDeviations(variable, results)))
+    if (!isPressure(variable))
+        return std::nullopt;
+    if (const Deviations own = findDeviations(variable, results); !own.areInLayer() && !isEven(own))
         return std::nullopt;
     std::vector<const Variable*> pressures{&variable};
     for (const DomainGeometry* mesh : SharedNodes::findMeshes(results))

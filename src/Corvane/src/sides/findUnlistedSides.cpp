@@ -1,8 +1,8 @@
 #include "Corvane/src/sides/findUnlistedSides.h"
 
+#include "Corvane/src/sides/findPassedFaceSets.h"
 #include "Corvane/src/sides/JointSurface.h"
-
-#include <set>
+#include "yol/Geometry/PointNumbers.h"
 
 namespace yol {
 
@@ -13,19 +13,21 @@ constexpr size_t enough = 400; // faces from all over a surface
 // Of which mesh each of some lone faces lies upon another one.
 class FacesUponOthers {
   public:
-    FacesUponOthers(const std::vector<const DomainGeometry*>& meshes, const std::map<uint32_t, LoneFaces>& ofMeshes)
-        : meshes_(meshes), ofMeshes_(ofMeshes) {}
+    FacesUponOthers(const std::vector<const DomainGeometry*>& meshes, const std::map<uint32_t, LoneFaces>& ofMeshes,
+                    const std::set<uint32_t>& solids)
+        : meshes_(meshes), ofMeshes_(ofMeshes), solids_(solids) {}
 
-    // Those that lie beyond; none where the joint doesn't have all of the faces.
+    // Those that lie beyond; none where these and metal don't have all of the faces.
     std::set<uint32_t> findBeyond(uint32_t mesh) {
         const std::vector<Triplet>& middles = ofMeshes_.at(mesh).middles;
         std::set<uint32_t> beyond;
         for (size_t i = 0; i < middles.size(); i += std::max(middles.size() / enough, size_t(1))) {
             const auto other = std::ranges::find_if(
                 ofMeshes_, [&](const auto& each) { return each.first != mesh && liesUpon(middles[i], each.first); });
-            if (other == ofMeshes_.end())
+            if (other != ofMeshes_.end())
+                beyond.insert(other->first);
+            else if (std::ranges::none_of(solids_, [&](uint32_t solid) { return liesUpon(middles[i], solid); }))
                 return {};
-            beyond.insert(other->first);
         }
         return beyond;
     }
@@ -38,22 +40,33 @@ class FacesUponOthers {
         for (size_t c = 0; c < 3; ++c)
             if (place[c] < box.min[c] - gap || place[c] > box.max[c] + gap)
                 return false;
-        const auto surface =
-            surfaces_.try_emplace(other, *meshes_[other], std::vector<int>{ofMeshes_.at(other).faceSet}).first;
-        const std::optional<JointSurface::Place> there = surface->second.find(place);
-        return there && there->apart < close;
+        const std::optional<JointSurface::Place> there = findSurface(other).find(place);
+        const double rounding = PointNumbers::toleranceIn(box);
+        return there && there->apart < std::max(close, rounding * rounding / double(there->area));
+    }
+    const JointSurface& findSurface(uint32_t mesh) {
+        const auto known = surfaces_.find(mesh);
+        if (known != surfaces_.end())
+            return known->second;
+        const auto lone = ofMeshes_.find(mesh);
+        const std::set<int> faceSets =
+            lone == ofMeshes_.end() ? findAllFaceSets(*meshes_[mesh]) : std::set{lone->second.faceSet};
+        return surfaces_.try_emplace(mesh, *meshes_[mesh], std::vector<int>(faceSets.begin(), faceSets.end()))
+            .first->second;
     }
 
     const std::vector<const DomainGeometry*>& meshes_;
     const std::map<uint32_t, LoneFaces>& ofMeshes_;
+    const std::set<uint32_t>& solids_;
     std::map<uint32_t, JointSurface> surfaces_;
 };
 
 } // namespace
 
 std::vector<trovdi::DIJoints::Side> findUnlistedSides(const std::vector<const DomainGeometry*>& meshes,
-                                                      const std::map<uint32_t, LoneFaces>& ofMeshes) {
-    FacesUponOthers faces(meshes, ofMeshes);
+                                                      const std::map<uint32_t, LoneFaces>& ofMeshes,
+                                                      const std::set<uint32_t>& solids) {
+    FacesUponOthers faces(meshes, ofMeshes, solids);
     std::map<uint32_t, std::set<uint32_t>> beyond;
     for (const auto& [mesh, lone] : ofMeshes)
         beyond[mesh] = faces.findBeyond(mesh);

@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceBase/DIJoints.h"
 
 #include <map>
+#include <set>
 
 namespace yol {
 
@@ -16,9 +17,10 @@ struct LoneFaces {
 };
 
 // The sides of joints that the results don't list and whose faces don't match: all lone faces of a domain lie upon
-// those of others there. Where only some do, the others are walls or openings, and nobody knows where these begin.
-// `ofMeshes`: by their positions.
+// those of others there, or upon metal. Where only some do, the others are walls or openings, and nobody knows where
+// these begin. `ofMeshes`: by their positions, as `solids`.
 std::vector<trovdi::DIJoints::Side> findUnlistedSides(const std::vector<const DomainGeometry*>& meshes,
-                                                      const std::map<uint32_t, LoneFaces>& ofMeshes);
+                                                      const std::map<uint32_t, LoneFaces>& ofMeshes,
+                                                      const std::set<uint32_t>& solids);
 
 } // namespace yol

@@ -117,11 +117,13 @@ ElementsBesideJoint findFaces(const DomainGeometry& mesh, const std::vector<Cont
     return {mesh.getName(), std::move(elements), std::move(places)};
 }
 
+// Elements that lean, and prisms, have values from beside their faces: by this part of what these change by.
+constexpr double beside = 0.2;
+
 // Whether the faces have another value than the mean of both elements, the same way all over the joint, and surely so:
-// both sides lead there, the one with the smaller error more than the other. Elements that lean have values from beside
-// their faces.
+// both sides lead there, the one with the smaller error more than the other.
 bool turns(const Flow& flow, const std::vector<Meeting>& meetings) {
-    constexpr double sure = 3, beside = 0.2;
+    constexpr double sure = 3;
     TripletD missing;
     double all = 0, error = 0;
     for (const auto& [contact, own, other, between, value] : meetings) {
@@ -147,15 +149,17 @@ bool turns(const Flow& flow, const std::vector<Meeting>& meetings) {
 bool jumps(const Flow& flow, const std::vector<Meeting>& meetings) {
     constexpr double steep = 4;
     TripletD jump;
-    double change = 0;
+    double change = 0, fromBeside = 0;
     for (const auto& [contact, own, other, between, value] : meetings) {
         if (std::isnan(own.error) || std::isnan(other.error))
             continue;
-        const double area = flow.findArea(flow.elements[contact.element], contact.side) * contact.part;
+        const Shape element = flow.elements[contact.element];
+        const double area = flow.findArea(element, contact.side) * contact.part;
         jump += (other.end - own.end) * area;
         change += std::max(own.change, other.change) * area;
+        fromBeside += beside * flow.findRange(element, contact.side) * area;
     }
-    return jump.length() > steep * change;
+    return jump.length() > steep * change + fromBeside;
 }
 
 using Flows = std::vector<std::unique_ptr<Flow>>; // of the meshes; null for solids and where there are no values
