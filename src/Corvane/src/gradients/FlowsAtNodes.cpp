@@ -24,10 +24,10 @@ static void forBeside(const SidesAtNodes& sides, const SidesAtNodes::Face& face,
 }
 
 // Solvers differ in how they balance these; all others they balance in one way.
-static bool hasHexahedra(const std::vector<TemperatureAtNodes>& solids) {
+static bool mayHaveHexahedra(const std::vector<TemperatureAtNodes>& solids) {
     return std::ranges::any_of(solids, [](const TemperatureAtNodes& solid) {
         return solid.mesh && std::ranges::any_of(solid.mesh->getElementSets(), [](const ShapeSet* set) {
-                   return set->getType() == ShapeType::Hexahedron;
+                   return set->getType() == ShapeType::Hexahedron || set->getType() == ShapeType::Polyhedron;
                });
     });
 }
@@ -51,7 +51,7 @@ static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<Temperatu
             best = std::move(heats);
             least = uneven;
         }
-        if (least <= small * passing || !hasHexahedra(solids))
+        if (least <= small * passing || !mayHaveHexahedra(solids))
             break;
     }
     return best;

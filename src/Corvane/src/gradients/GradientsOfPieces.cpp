@@ -45,18 +45,13 @@ GradientTask::Given joinThoseOfPieces(const GradientTask::Given& given, const st
 }
 
 Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                            const GradientTask::Given& given, const std::vector<WholeBodies::Part>& parts,
-                            Gradients ofBodies) {
+                            const GradientTask::Given& given, const WholeBodies& bodies, Gradients ofBodies) {
     Gradients divided{std::vector<TripletYOLVector>(meshes.size())};
     divided.corrected.resize(ofBodies.corrected.empty() ? 0 : meshes.size());
     divided.inCells.resize(ofBodies.inCells.empty() ? 0 : meshes.size());
-    for (uint32_t i = 0; i < meshes.size(); ++i)
-        for (uint32_t k = 0; k < meshes.size(); ++k)
-            if (std::ranges::binary_search(ofBodies.turning,
-                                           std::pair(uint32_t(parts[i].whole), uint32_t(parts[k].whole))))
-                divided.turning.emplace_back(i, k);
+    divided.turning = bodies.listPieces(ofBodies.turning);
     for (size_t i = 0; i < meshes.size(); ++i) {
-        const auto& [whole, body, piece] = parts[i];
+        const auto& [whole, body, piece] = bodies.getParts()[i];
         TripletYOLVector& atVertices = ofBodies.atVertices[whole];
         if (given[i] || atVertices.empty())
             continue;

@@ -10,7 +10,6 @@ GradientTask::Given joinThoseOfPieces(const GradientTask::Given& given, const st
                                       std::vector<TripletYOLVector>& joined);
 // Gives the pieces of bodies what was worked out for the whole, and leaves other meshes what they have.
 Gradients divideAmongPieces(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
-                            const GradientTask::Given& given, const std::vector<WholeBodies::Part>& parts,
-                            Gradients ofBodies);
+                            const GradientTask::Given& given, const WholeBodies& bodies, Gradients ofBodies);
 
 } // namespace yol

@@ -24,9 +24,56 @@ struct Balance { // of a node
     }
 };
 
-// The corners of an element as those of a hexahedron, of which several may be one. None for polyhedra.
-std::optional<std::array<LocalNode, 8>> findCorners(ShapeType type) {
-    switch (type) {
+// The corners of an element as those of a cube, of which several may be one, with one axis after the other.
+using Cube = std::array<LocalNode, 8>;
+
+bool isHexahedron(const Cube& cube) {
+    return cube[2] != cube[3] && cube[4] != cube[5];
+}
+
+// Many programs write all elements by their faces. None for those of other shapes than these have.
+std::optional<Cube> findCubeByFaces(const Shape& element, const TripletYOLVector& vertices) {
+    const auto size = size_t(element.getNumVertices());
+    const size_t corners = size % 2 == 1 ? 4 : size / 2, faces = size == 4 ? 4 : size == 8 ? 6 : 5; // of the base; all
+    if (size < 4 || size == 7 || size > 8 || size_t(element.getNumFaces()) != faces)
+        return std::nullopt;
+    std::vector<std::span<const LocalNode>> sides;
+    for (int face = 0; face < element.getNumFaces(); ++face)
+        sides.push_back(element.getFace(face));
+    const size_t ofBase = size == 4 ? 3 : corners;
+    const auto quadrilaterals = size == 8 ? 6 : size == 6 ? 3 : size == 5 ? 1 : 0;
+    if (std::ranges::count(sides, size_t(4), &std::span<const LocalNode>::size) != quadrilaterals ||
+        std::ranges::count(sides, size_t(3), &std::span<const LocalNode>::size) != std::ssize(sides) - quadrilaterals)
+        return std::nullopt;
+    const auto base = std::ranges::find(sides, ofBase, &std::span<const LocalNode>::size);
+    if (base == sides.end())
+        return std::nullopt;
+    const auto isInBase = [&](LocalNode node) { return std::ranges::find(*base, node) != base->end(); };
+    std::vector<LocalNode> above(ofBase, LocalNode(size));
+    for (const std::span<const LocalNode>& side : sides)
+        for (size_t i = 0; i < side.size(); ++i)
+            for (const LocalNode next : {side[(i + 1) % side.size()], side[(i + side.size() - 1) % side.size()]})
+                if (isInBase(side[i]) && !isInBase(next))
+                    above[size_t(std::ranges::find(*base, side[i]) - base->begin())] = next;
+    if (std::ranges::count(above, LocalNode(size)) > 0)
+        return std::nullopt;
+    const auto placeOf = [&](LocalNode node) { return TripletD(vertices[size_t(element.getVertex(node))]); };
+    const TripletD first = placeOf((*base)[0]);
+    const bool isInwards =
+        (placeOf((*base)[1]) - first).cross(placeOf(base->back()) - first).dot(placeOf(above[0]) - first) > 0;
+    std::array<size_t, 4> around = ofBase == 4 ? std::array<size_t, 4>{0, 1, 3, 2} : std::array<size_t, 4>{0, 1, 2, 2};
+    if (!isInwards)
+        around = ofBase == 4 ? std::array<size_t, 4>{0, 3, 1, 2} : std::array<size_t, 4>{0, 2, 1, 1};
+    Cube cube;
+    for (size_t i = 0; i < 4; ++i) {
+        cube[i] = (*base)[around[i]];
+        cube[i + 4] = above[around[i]];
+    }
+    return cube;
+}
+
+std::optional<Cube> findCube(const Shape& element, const TripletYOLVector& vertices) {
+    switch (element.getType()) {
     case ShapeType::Tetrahedron:
         return {{0, 1, 2, 2, 3, 3, 3, 3}};
     case ShapeType::Wedge:
@@ -36,7 +83,7 @@ std::optional<std::array<LocalNode, 8>> findCorners(ShapeType type) {
     case ShapeType::Hexahedron:
         return {{0, 1, 2, 3, 4, 5, 6, 7}};
     default:
-        return std::nullopt;
+        return findCubeByFaces(element, vertices);
     }
 }
 
@@ -93,23 +140,22 @@ std::vector<PointInCube> findPointsBetweenVolumes() {
     return points;
 }
 
-const std::vector<PointInCube>& findPoints(Balancing balancing, ShapeType type) {
+const std::vector<PointInCube>& findPoints(Balancing balancing, const Cube& cube) {
     static const std::vector<PointInCube> ofElements = findPointsOfElement(0.5 / std::sqrt(3.)),
                                           ofVolumes = findPointsBetweenVolumes(), alongEdges = findPointsOfElement(0.5);
-    if (type != ShapeType::Hexahedron || balancing == Balancing::elements)
+    if (balancing == Balancing::elements || !isHexahedron(cube))
         return ofElements;
     return balancing == Balancing::volumes ? ofVolumes : alongEdges;
 }
 
 // Calls add(node, balance) for the corners of an element.
 void balanceElement(const Shape& element, const TemperatureAtNodes& solid, Balancing balancing, auto add) {
-    const std::vector<PointInCube>& points = findPoints(balancing, element.getType());
     const std::span<const int> nodes = nodesOf(element);
-    const auto corners = findCorners(element.getType());
+    const std::optional<Cube> cube = findCube(element, solid.mesh->getVertices());
     TripletD conductivity;
     for (const int node : nodes)
         conductivity += solid.getConductivity(node) * (1 / double(nodes.size()));
-    if (!corners || !(conductivity[0] > 0 && conductivity[1] > 0 && conductivity[2] > 0)) {
+    if (!cube || !(conductivity[0] > 0 && conductivity[1] > 0 && conductivity[2] > 0)) {
         for (const int node : nodes)
             add(node, Balance{unknown, 0});
         return;
@@ -119,10 +165,11 @@ void balanceElement(const Shape& element, const TemperatureAtNodes& solid, Balan
     std::array<Balance, 8> balances{};
     const TripletD first(solid.mesh->getVertices()[size_t(nodes[0])]);
     for (size_t i = 0; i < 8; ++i) {
-        const int node = nodes[(*corners)[i]];
+        const int node = nodes[(*cube)[i]];
         places[i] = TripletD(solid.mesh->getVertices()[size_t(node)]) - first;
         values[i] = solid.getValue(node) - solid.getValue(nodes[0]);
     }
+    const std::vector<PointInCube>& points = findPoints(balancing, *cube);
     for (const PointInCube& point : points) {
         std::array<TripletD, 3> ways;
         TripletD change;
@@ -142,7 +189,7 @@ void balanceElement(const Shape& element, const TemperatureAtNodes& solid, Balan
             balances[i] += {flow.dot(point.takes[i]), volume * point.weights[i] / double(points.size())};
     }
     for (size_t i = 0; i < 8; ++i)
-        add(nodes[(*corners)[i]], balances[i]);
+        add(nodes[(*cube)[i]], balances[i]);
 }
 
 SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const ScratchList<char>& areWanted,

@@ -98,8 +98,9 @@ std::vector<RowsAtWall::Contact> MovingWalls::findContacts(size_t wall, const st
     std::vector<RowsAtWall::Contact> contacts;
     for (const RigidMotion& frame : frames)
         contacts.push_back((*rows_)[wall].findContact(RowsAtWall::readFrom(inCells_, frame)));
-    if (frames.size() == 1)
-        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall))
+    const bool mayMove = !contacts[0].sticks || contacts[0].motion; // which all of its parts tell best
+    if (frames.size() == 1 && mayMove)
+        if (const RowsAtWall::Contact* const whole = lookAtWhole(wall); whole && whole->motion && !whole->sticks)
             contacts[0] = *whole;
     if (std::ranges::none_of(contacts, &RowsAtWall::Contact::sticks))
         for (size_t i = 0; i < frames_.size(); ++i)
@@ -124,8 +125,9 @@ bool MovingWalls::restsAroundFlow(size_t wall) const {
             std::vector<RowsAtWall::Part> parts;
             for (const std::string& boundary : passage.walls)
                 std::ranges::copy(wholes_.ofBoundaries.at(boundary).parts, std::back_inserter(parts));
-            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, 4 * passage.radius);
-            return travel && passage.isAlong(*travel);
+            const double reach = 4 * passage.radius;
+            const std::optional<RigidMotion> travel = RowsAtWall::findTravel(parts, passage.middle, reach);
+            return (travel && passage.isAlong(*travel)) || RowsAtWall::onlySlips(parts, passage.middle, reach);
         });
 }
 

@@ -283,14 +283,21 @@ std::optional<RigidMotion> findSharpApart(std::vector<OnWall> ends) {
 
 } // namespace
 
-// The only wall at each node, or else one of the two constants.
+// The only wall at each node, or else one of the two constants. One that goes on evenly in another counts with that.
 static ScratchList<int> findWallsAtNodes(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    constexpr float even = 0.7f; // cosine
     ScratchList<int> found = makeScratchList(mesh.getVertices().size(), none);
+    std::vector<Triplet> outwards(mesh.getVertices().size()); // of the first face
     for (int i = 0; i < int(walls.size()); ++i)
-        forFaces(mesh, walls[size_t(i)], [&](const auto&, const std::vector<int>& nodes) {
+        forFaces(mesh, walls[size_t(i)], [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+            const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
             for (const int node : nodes)
-                if (int& wall = found[size_t(node)]; wall != i)
-                    wall = wall == none ? i : several;
+                if (int& wall = found[size_t(node)]; wall == none) {
+                    wall = i;
+                    outwards[size_t(node)] = area;
+                } else if (wall != i &&
+                           area.dot(outwards[size_t(node)]) < even * area.length() * outwards[size_t(node)].length())
+                    wall = several;
         });
     return found;
 }
@@ -505,7 +512,6 @@ std::vector<OnWall> RowsAtWall::findEnds(const std::vector<Part>& parts) {
 }
 
 RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
-    constexpr double faint = 0.1, leaning = 0.1; // beside the first cells; where these lean flows seem to slip so much
     std::vector<OnWall> ends = findEnds(parts);
     const auto sum = [&](auto valueOf) {
         return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
@@ -518,13 +524,7 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const CommonMotion common(ends);
     const double change = addUpSquares(ends, [](const OnWall& end) { return end.beside - end.velocity; });
     const double errors = addUpErrors(ends), doubt = errors > slight * slight * change ? errors : 0;
-    const auto sumSquares = [&](auto velocityOf) {
-        return sum([&](const OnWall& end) { return velocityOf(end).dot(velocityOf(end)); });
-    };
-    const bool isFaint = sum(std::mem_fn(&OnWall::lean)) > leaning * area &&
-                         sumSquares([&](const OnWall& end) { return common.motion.at(end.place); }) <
-                             faint * faint * sumSquares(std::mem_fn(&OnWall::beside));
-    if (common.proof.isCertain(certain) && !isFaint) {
+    if (common.proof.isCertain(certain)) {
         std::optional<RigidMotion> motion = findSharp(ends, common.proof);
         if (!motion)
             motion = findSharpApart(ends);
@@ -534,10 +534,29 @@ RowsAtWall::Contact RowsAtWall::findContact(const std::vector<Part>& parts) {
     const std::vector<OnWall> across = lookAcross(ends);
     if (CommonMotion(across).proof.isCertain(straight))
         return {false, slip, findMotion(across, std::mem_fn(&OnWall::bySolver)), doubt};
-    Contact contact{isFaint || 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
+    Contact contact{2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip, {}, doubt};
     if (contact.sticks && common.proof.moved > slight * slight * common.proof.beside)
         contact.motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
     return contact;
+}
+
+bool RowsAtWall::onlySlips(const std::vector<Part>& parts, const TripletD& place, double reach) {
+    constexpr double faint = 0.3, leaning = 0.1; // beside the first cells, and their depth
+    std::vector<OnWall> ends = findEnds(parts);
+    std::erase_if(ends, [&](const OnWall& end) { return (end.place - place).length() > reach; });
+    const auto sum = [&](auto valueOf) {
+        return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
+    };
+    if (!(sum(std::mem_fn(&OnWall::lean)) > leaning * sum([](const OnWall&) { return 1; })))
+        return false;
+    weigh(ends);
+    const CommonMotion common(ends);
+    const auto sumSquares = [&](auto velocityOf) {
+        return sum([&](const OnWall& end) { return velocityOf(end).dot(velocityOf(end)); });
+    };
+    return common.proof.scatter < apart * apart * common.proof.moved &&
+           sumSquares([&](const OnWall& end) { return common.motion.at(end.place); }) <
+               faint * faint * sumSquares(std::mem_fn(&OnWall::beside));
 }
 
 std::optional<RigidMotion> RowsAtWall::findTravel(const std::vector<Part>& parts, const TripletD& place, double reach) {

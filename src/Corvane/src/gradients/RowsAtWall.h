@@ -67,6 +67,9 @@ class RowsAtWall {
     // part of it seems to rest or to move in another way, where no friction holds the flow back, and where that bends
     // as evenly beside a fast wall as only a steady one does.
     static std::optional<RigidMotion> findTravel(const std::vector<Part>& parts, const TripletD& place, double reach);
+    // Whether all of it seems to move, but so little as between cells that lean: solvers differ in what they take for
+    // the velocity straight above the wall there.
+    static bool onlySlips(const std::vector<Part>& parts, const TripletD& place, double reach);
     RigidMotion findOneMotion(const FlowReader& flowIn) const; // as that of one body
     bool isSideOfLayer() const; // behind nearly all faces lies a single cell, as in a flow in two dimensions
     // Whether the wall may have changed at once from one steady motion to another, of which the cells have felt little

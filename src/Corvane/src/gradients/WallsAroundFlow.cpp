@@ -20,6 +20,14 @@ void WallsAroundFlow::Faces::add(const DomainGeometry::ElementFace& face, const 
     distances += middle.dot(middle) * length;
 }
 
+void WallsAroundFlow::Faces::operator+=(const Faces& other) {
+    size += other.size;
+    outwards += other.outwards;
+    middles += other.middles;
+    offsets += other.offsets;
+    distances += other.distances;
+}
+
 // By a quarter at least, as in a model of one quarter of a pipe. Flat walls on one side don't, nor does a body within.
 bool WallsAroundFlow::Faces::surround(const TripletD& place) const {
     constexpr double flat = 0.95; // a quarter of a pipe has 0.9
@@ -64,8 +72,16 @@ std::vector<WallsAroundFlow::Passage> WallsAroundFlow::findAlong(const std::stri
     const auto all = walls_.find(wall);
     if (!isAny || isAtOpening || all == walls_.end())
         return found;
-    if (const TripletD middle = all->second.findMiddle(); all->second.surround(middle))
-        found.push_back({{wall}, middle, all->second.findDistance(middle)});
+    std::set<std::string> others; // that touch no opening either, with this one
+    Faces together;
+    for (const auto& [name, faces] : walls_)
+        if (std::ranges::none_of(rims_, [&](const auto& rim) { return rim.second.walls.contains(name); })) {
+            others.insert(name);
+            together += faces;
+        }
+    for (const auto& [walls, faces] : {std::pair(std::set{wall}, all->second), {others, together}})
+        if (const TripletD middle = faces.findMiddle(); faces.surround(middle))
+            return {{walls, middle, faces.findDistance(middle)}};
     return found;
 }
 

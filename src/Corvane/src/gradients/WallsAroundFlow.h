@@ -33,6 +33,7 @@ class WallsAroundFlow {
         double offsets = 0, distances = 0; // with how far they lie outwards, and the squares of how far away
 
         void add(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices);
+        void operator+=(const Faces& other);
         TripletD findMiddle() const { return middles * (1 / size); }
         bool surround(const TripletD& place) const;
         double findDistance(const TripletD& place) const;

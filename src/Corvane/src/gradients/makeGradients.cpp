@@ -1,5 +1,6 @@
 #include "Corvane/src/gradients/makeGradients.h"
 
+#include "Corvane/src/formulas/VelocityFormula.h"
 #include "Corvane/src/gradients/FlowBalances.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
@@ -96,20 +97,37 @@ static Gradients makeInMeshes(const std::string& variable, const std::vector<Dom
     return all;
 }
 
-static Gradients makeInBodies(const std::string& variable, const GradientTask::Given& given, TROVDIImp& results,
-                              const std::shared_ptr<WholeBodies>& bodies) {
+// Calls make(variable, meshes, given, results) with whole bodies in place of their pieces.
+template <class F>
+static auto makeInBodies(const std::string& variable, const GradientTask::Given& given, TROVDIImp& results,
+                         const std::shared_ptr<WholeBodies>& bodies, F make) {
     WholeBodies::Shown shown(bodies, results);
     std::vector<TripletYOLVector> joined(shown.getMeshes().size());
-    const GradientTask::Given ofBodies = joinThoseOfPieces(given, bodies->getParts(), joined);
-    return makeInMeshes(variable, shown.getMeshes(), ofBodies, shown.getResults());
+    return make(variable, shown.getMeshes(), joinThoseOfPieces(given, bodies->getParts(), joined), shown.getResults());
+}
+
+static SharedNodes::Apart findTurning(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
+                                      const GradientTask::Given& given, TROVDIImp& results) {
+    GradientTask task(variable, meshes, given, results);
+    task.partWhereSlopesTurn(calculateInside(task, nullptr));
+    return task.turning;
 }
 
 Gradients makeGradients(const std::string& variable, const std::vector<DomainGeometry*>& meshes,
                         const GradientTask::Given& given, TROVDIImp& results) {
-    const std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
-    return bodies ? divideAmongPieces(variable, meshes, given, bodies->getParts(),
-                                      makeInBodies(variable, given, results, bodies))
-                  : makeInMeshes(variable, meshes, given, results);
+    std::shared_ptr<WholeBodies> bodies = WholeBodies::find(meshes, results, variable);
+    if (bodies && bodies->haveSmoothJoints()) {
+        // A velocity may turn anywhere, and how walls move is told by all that flows beside them.
+        const bool isOfVelocity = std::ranges::any_of(
+            meshes, [&](DomainGeometry* mesh) { return VelocityFormula::find(variable, *mesh).has_value(); });
+        bodies = WholeBodies::find(
+            meshes, results, variable,
+            isOfVelocity ? SharedNodes::Apart()
+                         : bodies->listPieces(makeInBodies(variable, given, results, bodies, findTurning)));
+    }
+    return bodies && !bodies->empty() ? divideAmongPieces(variable, meshes, given, *bodies,
+                                                          makeInBodies(variable, given, results, bodies, makeInMeshes))
+                                      : makeInMeshes(variable, meshes, given, results);
 }
 
 // Of values at the vertices, by the elements around each of them.

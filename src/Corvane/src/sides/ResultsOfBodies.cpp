@@ -36,6 +36,11 @@ ResultsOfBodies::ResultsOfBodies(TROVDIImp& results, const std::vector<std::shar
     }
 }
 
+bool ResultsOfBodies::canShow(TROVDIImp& results) {
+    return dynamic_cast<trovdi::DIRindSource*>(&results) && dynamic_cast<trovdi::DIGasSource*>(&results) &&
+           dynamic_cast<trovdi::DIGivenSource*>(&results) && dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
+}
+
 ResultsOfBodies::Place ResultsOfBodies::find(const std::string& domain) const {
     const auto found = places_.find(domain);
     return found == places_.end() ? Place() : found->second;

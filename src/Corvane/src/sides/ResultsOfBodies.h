@@ -17,6 +17,7 @@ class ResultsOfBodies : public TROVDIImp,
                         public trovdi::DIGivenSource,
                         public trovdi::DIUntoldBoundaries {
   public:
+    static bool canShow(TROVDIImp& results); // whether they tell all that it takes
     ResultsOfBodies(TROVDIImp& results, const std::vector<std::shared_ptr<WholeBody>>& bodies);
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }

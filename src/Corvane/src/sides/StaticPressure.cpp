@@ -94,17 +94,34 @@ struct Deviations {
         constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
         return count >= enough && ofPressure > 0 && findRest(slope) < considerable * ofPressure;
     }
-    // Where water is higher on one side of a tank, its pressure falls to the other one. That isn't weight, and doesn't
-    // go on to the walls, unless it is as even as in a tank that is tilted or accelerated.
-    TripletD withoutWaves(const TripletD& slope) const {
-        constexpr double steep = 0.3, even = 0.005;
-        TripletD down;
-        for (size_t c = 0; c < 3; ++c)
-            if (std::abs(slope[c]) > (1 - steep) * slope.length())
-                down[c] = slope[c];
-        const double rest = findRest(slope);
-        const bool isUpright = (slope - down).length() < steep * slope.length();
-        return isUpright && rest > even * (findRest(down) - rest) ? down : slope;
+};
+
+// How a pressure changes along an axis.
+struct Line {
+    double count = 0, place = 0, pressure = 0, squares = 0, products = 0;
+
+    void add(double at, double value) {
+        ++count;
+        place += at;
+        pressure += value;
+        squares += at * at;
+        products += at * value;
+    }
+    void operator+=(const Line& o) {
+        count += o.count;
+        place += o.place;
+        pressure += o.pressure;
+        squares += o.squares;
+        products += o.products;
+    }
+    double findSlope() const { return (products - place * pressure / count) / (squares - place * place / count); }
+};
+struct MiddleAndEnds {
+    Line middle, ends;
+
+    void operator+=(const MiddleAndEnds& o) {
+        middle += o.middle;
+        ends += o.ends;
     }
 };
 
@@ -116,6 +133,12 @@ class HeavyElements {
                   const Variable* velocity)
         : mesh_(mesh), pressure_(pressure), density_(density), velocity_(velocity),
           leastDensity_(density.getMax(VarType::Conservative, VarLocation::Element) / 2) {}
+
+    using Key = std::array<uint64_t, 3>;
+    Key getKey() const {
+        return {pressure_.getRevision(), density_.getRevision(), velocity_ ? velocity_->getRevision() : 0};
+    }
+    const DomainGeometry& getMesh() const { return mesh_; }
 
     Deviations findDeviations() const {
         const Means means = addUp<Means>([](Means& sum, const Fluid& at) {
@@ -135,6 +158,16 @@ class HeavyElements {
             sum.energies += density * at.velocity.dot(at.velocity);
             sum.isFlowKnown = velocity_;
             sum.hasSurface = hasSurface;
+        });
+    }
+
+    // What the slope leaves out along an axis, for a density of 1.
+    MiddleAndEnds findAlong(size_t axis, const TripletD& slope, const Extents& all) const {
+        const double middle = (double(all.min[axis]) + all.max[axis]) / 2,
+                     quarter = (double(all.max[axis]) - all.min[axis]) / 4;
+        return addUp<MiddleAndEnds>([=](MiddleAndEnds& sum, const Fluid& at) {
+            const double way = at.place[axis] - middle;
+            (std::abs(way) < quarter ? sum.middle : sum.ends).add(way, at.pressure / at.density - slope.dot(at.place));
         });
     }
 
@@ -205,17 +238,21 @@ const Variable* findDensity(const Variable& pressure, const TROVDIImp& results) 
 }
 
 // None where nothing tells the density.
-Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
+std::optional<HeavyElements> findHeavyElements(const Variable& pressure, const TROVDIImp& results) {
     const std::string& domain = pressure.getDomain();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
     const Variable* density = mesh ? findDensity(pressure, results) : nullptr;
     if (!density)
+        return std::nullopt;
+    return HeavyElements(*mesh, pressure, *density, findInFile("Velocity", domain, results, true));
+}
+
+Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
+    const std::optional<HeavyElements> elements = findHeavyElements(pressure, results);
+    if (!elements)
         return {};
-    const Variable* velocity = findInFile("Velocity", domain, results, true);
-    using Key = std::array<uint64_t, 3>;
-    auto& known = mesh->getKept<LastUsed<Key, Deviations>>();
-    return known.get({pressure.getRevision(), density->getRevision(), velocity ? velocity->getRevision() : 0},
-                     [&] { return HeavyElements(*mesh, pressure, *density, velocity).findDeviations(); });
+    auto& known = elements->getMesh().getKept<LastUsed<HeavyElements::Key, Deviations>>();
+    return known.get(elements->getKey(), [&] { return elements->findDeviations(); });
 }
 
 bool isPressure(const Variable& variable) {
@@ -273,18 +310,52 @@ bool mayRest(const std::vector<const Variable*>& pressures) {
     return even > all / 2;
 }
 
+// Where water is higher on one side of a tank, its pressure falls to the other one. That isn't weight, and doesn't go
+// on to the walls, unless it falls as evenly in the middle as towards the ends: then the tank leans, or is accelerated.
+TripletD withoutWaves(const std::vector<HeavyElements>& fluids, const TripletD& slope) {
+    constexpr double steep = 0.3, alike = 0.2;
+    TripletD found;
+    for (size_t c = 0; c < 3; ++c)
+        if (std::abs(slope[c]) > (1 - steep) * slope.length())
+            found[c] = slope[c];
+    if ((slope - found).length() > steep * slope.length())
+        return slope;
+    Extents all;
+    for (const HeavyElements& fluid : fluids)
+        all.add(fluid.getMesh().getExtents());
+    for (size_t c = 0; c < 3; ++c) {
+        if (found[c] != 0 || slope[c] == 0)
+            continue;
+        TripletD others = slope;
+        others[c] = 0;
+        MiddleAndEnds along;
+        for (const HeavyElements& fluid : fluids)
+            along += fluid.findAlong(c, others, all);
+        if (std::abs(along.middle.findSlope() - along.ends.findSlope()) < alike * std::abs(slope[c]))
+            found[c] = slope[c];
+    }
+    return found;
+}
+
 // That of all domains together: in a small block beside a wing any flow has an even slope.
 std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures, const TROVDIImp& results) {
     Deviations all;
+    std::vector<HeavyElements> fluids;
+    std::vector<HeavyElements::Key> keys;
     for (const Variable* pressure : pressures)
         if (!results.isSolid(pressure->getDomain()))
-            if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0)
+            if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0) {
                 all += own;
+                fluids.push_back(*findHeavyElements(*pressure, results));
+                keys.push_back(fluids.back().getKey());
+            }
     const TripletD whole = all.findSlope();
-    for (const TripletD& slope : {all.withoutWaves(whole), whole})
-        if ((isLikeGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope))
-            return slope;
-    return std::nullopt;
+    if (!all.follow(whole) || (!isLikeGravity(whole) && all.mayBeOfFlow(whole)))
+        return std::nullopt;
+    auto& known = fluids[0].getMesh().getKept<LastUsed<std::vector<HeavyElements::Key>, TripletD>>();
+    constexpr double even = 0.005; // what it leaves, also where tanks with other levels lean
+    const TripletD slope = known.get(keys, [&] { return withoutWaves(fluids, whole); });
+    return all.findRest(whole) < even * all.findRest(slope) ? whole : slope;
 }
 
 } // namespace

@@ -4,19 +4,20 @@
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/UnlikeFlows.h"
-#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIJoints.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <numeric>
 #include <set>
+#include <tuple>
 
 namespace yol {
 
 namespace {
 
 using Meshes = std::vector<const DomainGeometry*>;
+using Pairs = std::set<std::pair<uint32_t, uint32_t>>; // of meshes, the first one the smaller number
 
 // The bodies that pieces make up, each by the positions of its meshes.
 class Bodies {
@@ -47,51 +48,59 @@ class Bodies {
 };
 
 // Not those that touch themselves or repeat periodically, have hanging nodes or walls without thickness, and not where
-// anything holds up the heat between two pieces, though others may lead it around that. Where the file lists joints
-// with smooth sides, these may part blocks that somebody has made, of which one makes heat: each tells that better than
-// the whole.
+// anything holds up the heat between two pieces, though others may lead it around that. `smooth`: becomes the flows
+// that meet in smooth joints, and are joined there if `turning` tells where their slopes turn. In metal the file lists
+// such joints between blocks that somebody has made, of which one may make heat: each tells that better than the whole.
 std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
                                               const SharedNodes& places, const SharedNodes& shared,
-                                              const JointFaces& joints, const TROVDIImp& results) {
+                                              const JointFaces& joints, const TROVDIImp& results,
+                                              const std::vector<char>& haveVariable,
+                                              const std::optional<SharedNodes::Apart>& turning, Pairs& smooth) {
     Bodies bodies(meshes.size());
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    const auto joinInFrame = [&](uint32_t a, uint32_t b) {
-        if (frames[a] == frames[b])
-            bodies.join(a, b);
+    const auto areAlike = [&](uint32_t a, uint32_t b) {
+        return frames[a] == frames[b] && haveVariable[a] == haveVariable[b];
     };
-    for (const auto& [a, b] : unlike.pieces)
-        joinInFrame(a, b);
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    const trovdi::DIJoints listed = results.getJoints();
+    Pairs blocks; // between which the file lists a joint
+    for (const trovdi::DIJoints::Side& side : listed.sides)
+        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
+            blocks.insert(std::minmax(numbers[side.domain], numbers[side.otherDomain]));
+    for (const auto& pair : unlike.pieces)
+        if (pair.first < pair.second && areAlike(pair.first, pair.second) &&
+            (!blocks.contains(pair) || joints.areCutAlongCells({&pair, 1})))
+            bodies.join(pair.first, pair.second);
     std::vector<char> areFlows;
     for (const DomainGeometry* mesh : meshes)
         areFlows.push_back(!results.mayBeSolid(mesh->getName()));
-    std::set<std::pair<uint32_t, uint32_t>> flows;
+    Pairs flows;
     for (uint32_t i = 0; i < meshes.size(); ++i)
         for (const JointFaces::Contact& contact : joints.getContacts(i))
-            if (i < contact.otherMesh && areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0)
+            if (i < contact.otherMesh && areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0 &&
+                areAlike(i, contact.otherMesh))
                 flows.emplace(i, contact.otherMesh);
-    for (const auto& pair : flows) // a filter or a heater may begin in a smooth joint
+    for (const auto& pair : flows)
         if (joints.areCutAlongCells({&pair, 1}))
-            joinInFrame(pair.first, pair.second);
+            bodies.join(pair.first, pair.second);
+    std::ranges::copy_if(flows, std::inserter(smooth, smooth.end()),
+                         [&](const auto& pair) { return bodies.find(pair.first) != bodies.find(pair.second); });
+    for (const auto& [a, b] : turning ? smooth : Pairs()) {
+        const auto ends = std::minmax({bodies.find(a), bodies.find(b)});
+        if (std::ranges::none_of(smooth, [&](const auto& pair) {
+                return std::minmax({bodies.find(pair.first), bodies.find(pair.second)}) == ends &&
+                       std::ranges::binary_search(*turning, pair);
+            }))
+            bodies.join(a, b);
+    }
     const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
         if (bodies.find(a) == bodies.find(b))
             bodies.leaveOut(a);
     };
     for (const auto& [a, b] : unlike.solids)
         leaveOutIfWithin(a, b);
-    std::map<std::string, uint32_t> numbers;
-    for (const DomainGeometry* mesh : meshes)
-        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    const trovdi::DIJoints listed = results.getJoints();
-    std::map<uint32_t, std::set<std::pair<uint32_t, uint32_t>>> joined; // by bodies
-    for (const trovdi::DIJoints::Side& side : listed.sides)
-        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain)) {
-            const auto pair = std::minmax(numbers[side.domain], numbers[side.otherDomain]);
-            if (bodies.find(pair.first) == bodies.find(pair.second))
-                joined[bodies.find(pair.first)].insert(pair);
-        }
-    for (const auto& [body, pairs] : joined)
-        if (!joints.areCutAlongCells(std::vector(pairs.begin(), pairs.end())))
-            bodies.leaveOut(body);
     for (const trovdi::DIJoints::Pairs& pairs : listed.pairs)
         if (pairs.isPeriodic && numbers.contains(pairs.domain))
             bodies.leaveOut(numbers[pairs.domain]);
@@ -133,38 +142,50 @@ static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
     return all;
 }
 
-// Whether the file tells a variable, so that it can be read for the whole: what users have frozen, or brought from a
-// text, belongs to the numbers of a piece.
-static bool isReadable(const std::string& variable, const TROVDIImp& results) {
+// What the file calls a variable, so that it can be read for the whole; "" where it doesn't tell it: what users have
+// frozen, or brought from a text, belongs to the numbers of a piece.
+static std::string findInFile(const std::string& variable, const TROVDIImp& results) {
     DataStorage& store = *DataStorage::instance();
     for (auto each = store.getVariableIter(); !store.isLastVariable(each); ++each)
         if (each->first.type == trovdi::DIVarKey::VarType::clone &&
             results.getDomainInfoMap().contains(each->first.domain))
-            return false;
+            return "";
     const GenericZAQObject* const object = store.getVariableObject(variable);
     const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
-    return results.getVariableInfoMap().contains(isComponent ? object->getValue("Variable") : variable);
+    const std::string name = isComponent ? object->getValue("Variable") : variable;
+    return results.getVariableInfoMap().contains(name) ? name : "";
 }
 
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
-                                               const std::string& variable) {
-    if (meshes.size() < 2 || !isCgns(results) || !isReadable(variable, results))
+                                               const std::string& variable,
+                                               const std::optional<SharedNodes::Apart>& turning) {
+    const std::string inFile = meshes.size() < 2 ? "" : findInFile(variable, results);
+    if (inFile.empty() || !ResultsOfBodies::canShow(results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
+    std::vector<char> haveVariable;
+    for (const DomainGeometry* mesh : all)
+        haveVariable.push_back(results.hasVariable(inFile, mesh->getName()));
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
-    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, std::shared_ptr<WholeBodies>>>(meshes);
-    const std::shared_ptr<WholeBodies> found = known.get(shared, [&] {
+    using Key = std::tuple<std::shared_ptr<const SharedNodes>, std::vector<char>, std::optional<SharedNodes::Apart>>;
+    auto& known = getKept<LastUsed<Key, std::shared_ptr<WholeBodies>, 4>>(meshes);
+    return known.get({shared, haveVariable, turning}, [&] {
         const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
         const auto places = SharedNodes::find(all, results, variable, SharedNodes::Common::places);
         const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
         auto made = std::make_shared<WholeBodies>();
         made->parts_.resize(meshes.size());
-        for (const std::vector<uint32_t>& pieces :
-             findBodies(all, unlike, *places, *shared, *JointFaces::find(all, shared, results), results)) {
+        Pairs smooth;
+        const auto joints = JointFaces::find(all, shared, results);
+        const auto bodies = findBodies(all, unlike, *places, *shared, *joints, results, haveVariable, turning, smooth);
+        made->haveSmoothJoints_ = !smooth.empty();
+        auto& wholes = getKept<KnownBodies>(meshes);
+        std::erase_if(wholes, [](const auto& whole) { return whole.second.expired(); });
+        for (const std::vector<uint32_t>& pieces : bodies) {
             std::vector<uint64_t> revisions;
             for (const uint32_t piece : pieces)
                 revisions.push_back(meshes[piece]->getRevision());
-            std::weak_ptr<WholeBody>& kept = getKept<KnownBodies>(meshes)[revisions];
+            std::weak_ptr<WholeBody>& kept = wholes[revisions];
             std::shared_ptr<WholeBody> whole = kept.lock();
             if (!whole)
                 kept = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
@@ -184,7 +205,15 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
         }
         return made;
     });
-    return found->bodies_.empty() ? nullptr : found;
+}
+
+SharedNodes::Apart WholeBodies::listPieces(const SharedNodes::Apart& wholes) const {
+    SharedNodes::Apart pieces;
+    for (uint32_t i = 0; i < parts_.size(); ++i)
+        for (uint32_t k = 0; k < parts_.size(); ++k)
+            if (std::ranges::binary_search(wholes, std::pair(uint32_t(parts_[i].whole), uint32_t(parts_[k].whole))))
+                pieces.emplace_back(i, k);
+    return pieces;
 }
 
 WholeBodies::Shown::Shown(std::shared_ptr<WholeBodies> bodies, TROVDIImp& results)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/sides/ResultsOfBodies.h"
+#include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 
@@ -10,10 +11,17 @@ namespace yol {
 // follows from the cells around a place is worked out in the whole body: so it doesn't depend on where the cuts lie.
 class WholeBodies {
   public:
-    // Those of which some meshes are pieces, for a temperature of the file: that tells it. Null where there are none.
-    // The last ones are kept while these meshes stay as they are.
+    // Those of which some meshes are pieces, for a variable of the file. Solvers cut along the sides of cells. Flows
+    // that meet in smooth joints are blocks that somebody has made: these are joined, too, once `turning` tells between
+    // which of them the slopes turn, as a filter or a heater begins there. Null where the results can't show whole
+    // bodies. The last ones are kept while these meshes stay as they are.
     static std::shared_ptr<WholeBodies> find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
-                                             const std::string& variable);
+                                             const std::string& variable,
+                                             const std::optional<SharedNodes::Apart>& turning = {});
+    bool empty() const { return bodies_.empty(); }
+    bool haveSmoothJoints() const { return haveSmoothJoints_; }
+    // Of pairs of those that are shown, all pairs of their pieces.
+    SharedNodes::Apart listPieces(const SharedNodes::Apart& wholes) const;
 
     // What each mesh is a piece of.
     struct Part {
@@ -45,6 +53,7 @@ class WholeBodies {
     std::vector<std::shared_ptr<WholeBody>> bodies_;
     std::vector<Part> parts_;
     std::vector<DomainGeometry*> shown_;
+    bool haveSmoothJoints_ = false;
 };
 
 } // namespace yol

@@ -86,6 +86,32 @@ inline Node hexahedra(int ni, int nj, int nk) {
     return section("Cells", hexa8, {1, (ni - 1) * (nj - 1) * (nk - 1)}, {connectivity(corners)});
 }
 
+// Polyhedra with the shapes of tetrahedra and hexahedra, whose corners are given.
+inline Nodes sectionsByFaces(const std::vector<Longs>& cells) {
+    Longs faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
+    std::map<std::set<int64_t>, int64_t> faces;
+    for (const Longs& cell : cells) {
+        for (const char* face : cell.size() == 4 ? std::vector{"021", "013", "123", "203"}
+                                                 : std::vector{"0321", "4567", "0154", "1265", "2376", "3047"}) {
+            Longs corners;
+            for (const char* corner = face; *corner; ++corner)
+                corners.push_back(cell[size_t(*corner - '0')]);
+            const auto [known, isNew] =
+                faces.emplace(std::set(corners.begin(), corners.end()), int64_t(faces.size()) + 1);
+            if (isNew) {
+                faceCorners.insert(faceCorners.end(), corners.begin(), corners.end());
+                faceEnds.push_back(int64_t(faceCorners.size()));
+            }
+            cellFaces.push_back(isNew ? known->second : -known->second);
+        }
+        cellEnds.push_back(int64_t(cellFaces.size()));
+    }
+    const auto count = int64_t(faces.size());
+    return {section("Faces", ngon, {1, count}, {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}),
+            section("Cells", nface, {count + 1, count + std::ssize(cells)},
+                    {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})};
+}
+
 inline Node verticesOf(const std::string& name, Ints vertices) {
     return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
 }

@@ -321,7 +321,8 @@ struct FinAtNodes {
     static int64_t nodeAt(int corner, int y) { return 1 + corner % row + row * (y + (deep + 1) * (corner / row)); }
 
     // Of these rows of squares.
-    Node makeZone(const std::string& name, int first, int last, const Node& joints, bool hasConductivity) const {
+    Node makeZone(const std::string& name, int first, int last, const Node& joints, bool hasConductivity,
+                  bool isByFaces = false) const {
         Longs cells;
         std::map<std::string, Longs> walls;
         for (int y = 0; y < deep; ++y) {
@@ -345,8 +346,19 @@ struct FinAtNodes {
         Nodes values = {location("Vertex"), array("Temperature", atNodes)};
         if (hasConductivity)
             values.push_back(array("ThermalConductivity", Reals(atNodes.size(), 1)));
-        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)};
-        Nodes bounds;
+        Nodes parts = {joints, solution("Values", values)}, bounds;
+        const Node mesh = zone(name, {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1));
+        if (isByFaces) {
+            std::vector<Longs> each;
+            for (auto cell = cells.begin(); cell != cells.end(); cell += 8)
+                each.emplace_back(cell, cell + 8);
+            std::ranges::copy(sectionsByFaces(each), std::back_inserter(parts));
+            for (const auto& [wall, corners] : walls)
+                bounds.push_back(verticesOf(wall, Ints(corners.begin(), corners.end())));
+            parts.push_back(conditions(bounds));
+            return with(mesh, parts);
+        }
+        parts.push_back(section("Cells", hexa8, {1, count}, {connectivity(cells)}));
         int64_t end = count;
         for (const auto& [wall, corners] : walls) {
             const int64_t begin = end + 1;
@@ -355,7 +367,7 @@ struct FinAtNodes {
             bounds.push_back(condition(wall, "FaceCenter", {int(begin), int(end)}));
         }
         parts.push_back(conditions(bounds));
-        return with(zone(name, {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)), parts);
+        return with(mesh, parts);
     }
 
     static Node joint(const std::string& other) {
@@ -378,13 +390,14 @@ struct FinAtNodes {
 TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     const FinAtNodes fin;
     const Node none = {"Joints", "ZoneGridConnectivity_t"};
-    for (const auto& [isApart, hasConductivity] : {std::pair(false, true), {true, true}, {true, false}}) {
+    for (const auto& [isApart, hasConductivity, isByFaces] :
+         {std::tuple(false, true, false), {false, true, true}, {true, true, false}, {true, false, false}}) {
         Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
         if (isApart) {
             parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade"), hasConductivity));
             parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate"), hasConductivity));
         } else
-            parts.push_back(fin.makeZone("Sink", 0, fin.high, none, hasConductivity));
+            parts.push_back(fin.makeZone("Sink", 0, fin.high, none, hasConductivity, isByFaces));
         open({base("Base", 3, parts)});
         std::map<std::string, double> heats = fin.heats;
         if (isApart) {
@@ -392,7 +405,8 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
             heats["Blade to Plate"] = -heats["Fin"];
         }
         for (const auto& [place, heat] : heats)
-            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
+            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02)
+                << place << isApart << hasConductivity << isByFaces;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
     }
 }

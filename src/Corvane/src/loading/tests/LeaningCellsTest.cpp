@@ -247,7 +247,7 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
 // Also on the steep floor of a chute, along which the water flows fast, and in a tank that goes along and brakes.
 TEST_F(LeaningCells, HaveThePressureOfWaterThatMovesBelowItsSurface) {
     constexpr int length = 6, high = 8;
-    for (const auto& [across, along] : {std::pair(8.5, 0.), {9.81, 4.}}) {
+    for (const auto& [across, along] : {std::pair(8.5, 0.), {9.81, 4.}, {9.81, 0.5}}) {
         Nodes zones = BlockGrid{
             .blocks = {1, 1, 1}, .cells = {length, 3, high}, .pressure = [&](double x, double, double z) {
                 return std::max(0., 1000 * (across * (5 - z) - along * (x - length / 2)));

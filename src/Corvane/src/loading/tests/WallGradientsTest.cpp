@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <complex>
-#include <map>
 #include <numbers>
 
 using namespace yol;
@@ -98,7 +97,7 @@ struct Layers {
             if (viscosity)
                 viscosities.push_back(viscosity(depth));
         }
-        Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
+        Nodes parts = isByFaces() ? sectionsByFaces(cells) : makeSections(cells);
         Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array(variable, values)};
         if (const Reals none(speeds.size()); speed)
             variables.insert(variables.end(), {array(phase + "VelocityX", speeds), array(phase + "VelocityY", none),
@@ -144,32 +143,6 @@ struct Layers {
                                            {first + 1, first + std::ssize(ofKind)}, {connectivity(corners)}));
         }
         return sections;
-    }
-
-    // Of tetrahedra and hexahedra.
-    static Nodes makeFaces(const std::vector<Longs>& cells) {
-        Longs faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
-        std::map<std::set<int64_t>, int64_t> faces;
-        for (const Longs& cell : cells) {
-            for (const char* face : cell.size() == 4 ? std::vector{"021", "013", "123", "203"}
-                                                     : std::vector{"0321", "4567", "0154", "1265", "2376", "3047"}) {
-                Longs corners;
-                for (const char* corner = face; *corner; ++corner)
-                    corners.push_back(cell[size_t(*corner - '0')]);
-                const auto [known, isNew] =
-                    faces.emplace(std::set(corners.begin(), corners.end()), int64_t(faces.size()) + 1);
-                if (isNew) {
-                    faceCorners.insert(faceCorners.end(), corners.begin(), corners.end());
-                    faceEnds.push_back(int64_t(faceCorners.size()));
-                }
-                cellFaces.push_back(isNew ? known->second : -known->second);
-            }
-            cellEnds.push_back(int64_t(cellFaces.size()));
-        }
-        const auto count = int64_t(faces.size());
-        return {section("Faces", ngon, {1, count}, {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}),
-                section("Cells", nface, {count + 1, count + std::ssize(cells)},
-                        {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})};
     }
 };
 

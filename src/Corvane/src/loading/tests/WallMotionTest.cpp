@@ -587,20 +587,33 @@ TEST_F(WallMotion, GivesNumbersWithoutUnitsTheSameSlopeAsSpeeds) {
     EXPECT_NEAR(findSlope("Mach Number"), 1, 1e-3);
 }
 
-// Between cells that lean, what a solver has balanced seems to slip along a wall at rest.
-TEST_F(WallMotion, IsNotToldByALittleSlipBelowCellsThatLean) {
-    constexpr double slip = 0.045;
-    for (const auto& [lean, onWall] : {std::pair(0., slip), {0.5, 0.}}) {
-        Node zone = makeFlow([](double, double, double height) { return std::array{height + slip, 0., 0.}; });
-        Nodes& places = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
-        auto& x = std::get<Reals>(places[0].data);
-        const auto& z = std::get<Reals>(places[2].data);
-        for (size_t i = 0; i < x.size(); ++i)
-            x[i] += lean * z[i];
-        open({base("Base", 3, {zone})});
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
-        EXPECT_NEAR(calculate("areaAve", "Low Z", "Slope Z"), (0.5 + slip - onWall) / 0.5, 0.01) << lean;
+// Between cells that lean, what a solver has balanced seems to slip along the walls.
+TEST_F(WallMotion, IsNoneInARhombicDuct) {
+    constexpr double lean = 0.5; // by 60 degrees
+    constexpr int speeds[wide][wide] = {
+        {730, 1528, 2140, 2569, 2806, 2818, 2475, 1328},   {1528, 3638, 5199, 6209, 6643, 6397, 5199, 2475},
+        {2140, 5199, 7352, 8616, 8974, 8317, 6397, 2818},  {2569, 6209, 8616, 9866, 10000, 8974, 6643, 2806},
+        {2806, 6643, 8974, 10000, 9866, 8616, 6209, 2569}, {2818, 6397, 8317, 8974, 8616, 7352, 5199, 2140},
+        {2475, 5199, 6397, 6643, 6209, 5199, 3638, 1528},  {1328, 2475, 2818, 2806, 2569, 2140, 1528, 730}};
+    Node zone = makeFlow([&](double, double y, double z) {
+        return std::array{double(speeds[int(y)][int(z)]), 0., 0.};
+    });
+    for (Node& part : zone.children)
+        for (Node& side : part.children)
+            if (side.label == "BC_t" && side.name.ends_with("X"))
+                side.data = "BCFarfield";
+    const double height = std::sqrt(1 - lean * lean); // of a cell
+    Nodes& places = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
+    auto &y = std::get<Reals>(places[1].data), &z = std::get<Reals>(places[2].data);
+    for (size_t i = 0; i < y.size(); ++i) {
+        y[i] += lean * z[i];
+        z[i] *= height;
     }
+    open({base("Base", 3, {zone})});
+    double first = 0;
+    for (const auto& ofColumn : speeds)
+        first += double(ofColumn[0]) / wide;
+    EXPECT_NEAR(findSlope("Velocity u") / (first / (height / 2)), 1, 0.01);
 }
 
 namespace {
