@@ -55,8 +55,7 @@ BestScheme::Told BestScheme::find(HeatInCells inside) const {
     const std::vector<Triplet> start = inside.slopes;
     const std::vector<float> intoSolids = JointCoats(inside).assumeNone();
     using Scheme = CellFlows::Scheme;
-    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
-    for (const Scheme scheme : schemes) {
+    for (const Scheme scheme : findSchemes(inside)) {
         inside.scheme = scheme;
         inside.prepare();
         const auto settleBy = [&](bool mayJointsMakeHeat) {
@@ -82,6 +81,58 @@ BestScheme::Told BestScheme::find(HeatInCells inside) const {
     return best;
 }
 
+// Those that may be right. Far from all sides most schemes find the slopes from the values alone: there it is seen at
+// once which of them leaves least uneven, and whether it must be the right one.
+std::vector<CellFlows::Scheme> BestScheme::findSchemes(HeatInCells inside) const {
+    using Scheme = CellFlows::Scheme;
+    constexpr double byFar = 0.1;
+    const std::vector<uint32_t> far = findFarInside(inside);
+    if (far.empty())
+        return {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
+    const std::vector<Triplet> start = inside.slopes;
+    std::vector<std::pair<double, Scheme>> found;
+    for (const Scheme scheme : {Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight}) {
+        inside.scheme = scheme;
+        inside.slopes = start;
+        inside.prepare();
+        inside.findSlopesInside();
+        found.emplace_back(findUnevennessOf(far, inside.findGains(sides_.balanced)), scheme);
+    }
+    std::ranges::sort(found);
+    const Scheme likely = found[0].second;
+    if (found[0].first < byFar * found[1].first)
+        return {likely};
+    return {Scheme::ThroughMiddles, likely};
+}
+
+// Cells of solids that have no open faces, nor have those around them.
+std::vector<uint32_t> BestScheme::findFarInside(const HeatInCells& inside) const {
+    std::vector<uint32_t> far;
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (inside.isConducting[i] && sides_.isKnown(i) &&
+            std::ranges::all_of(sides_.linksOf(i), [&](const SideCells::Link& link) {
+                return link.cell >= sides_.atSides && link.cell < sides_.balanced;
+            }))
+            far.push_back(uint32_t(i));
+    return far;
+}
+
+// What they make besides the mean of their solid, beside all that flows there.
+double BestScheme::findUnevennessOf(const std::vector<uint32_t>& cells, const std::vector<Gain>& gains) const {
+    std::vector<double> nets(sides_.domains.size()), volumes = nets;
+    for (const uint32_t i : cells) {
+        nets[sides_.cells[i].mesh] += double(gains[i].net);
+        volumes[sides_.cells[i].mesh] += double(sides_.cells[i].volume);
+    }
+    double off = 0, all = 0;
+    for (const uint32_t i : cells) {
+        const auto& [mesh, volume] = std::pair(sides_.cells[i].mesh, double(sides_.cells[i].volume));
+        off += std::abs(double(gains[i].net) - nets[mesh] / volumes[mesh] * volume);
+        all += double(gains[i].all);
+    }
+    return all > 0 ? off / all : 0;
+}
+
 // What `told` tells beside slopes that no scheme has changed. Where none settles, or none is right though those at the
 // nodes balance, these are left.
 void BestScheme::startBest(const HeatInCells& inside, Told& best) const {
@@ -99,13 +150,27 @@ void BestScheme::startBest(const HeatInCells& inside, Told& best) const {
             best.slopes[i] = unknown;
 }
 
+// Without such nodes the same cells tell the slopes on both sides of a solid, so that as much always seems to come in
+// as flows out.
+std::vector<char> BestScheme::findWithNodesInside() const {
+    std::vector<size_t> atSides(sides_.domains.size());
+    for (size_t i = 0; i < sides_.corners.size(); ++i)
+        if (i == 0 || sides_.corners[i].place() != sides_.corners[i - 1].place())
+            ++atSides[sides_.corners[i].mesh];
+    std::vector<char> areSuch(sides_.domains.size());
+    for (size_t m = 0; m < areSuch.size(); ++m)
+        if (const DomainGeometry* mesh = sides_.domains[m].mesh)
+            areSuch[m] = atSides[m] < mesh->getVertices().size();
+    return areSuch;
+}
+
 // Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
 // is so in smooth fields that no solver has balanced.
 std::vector<char> BestScheme::findBalancedAtNodes() const {
     constexpr double small = 0.01;
     const std::vector<float>& flows = balances_.getExpected();
     std::vector<Gain> sums(sides_.domains.size());
-    std::vector<char> areBalanced(sides_.domains.size(), 1);
+    std::vector<char> areBalanced = findWithNodesInside();
     for (size_t i = 0; i < flows.size(); ++i) {
         const Open& open = sides_.opens[i];
         const uint32_t m = sides_.cells[open.cell].mesh;
@@ -120,6 +185,7 @@ std::vector<char> BestScheme::findBalancedAtNodes() const {
 }
 
 void BestScheme::takeBetter(const Trial& trial, Told& best) const {
+    constexpr double clearly = 0.999; // where schemes tell the same, the first one stays
     const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -128,10 +194,10 @@ void BestScheme::takeBetter(const Trial& trial, Told& best) const {
     };
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         if (trial.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
-            findUnevennessAt(trial, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
+            findUnevennessAt(trial, sides_.opens[i]) < clearly * findUnevennessAt(best, sides_.opens[i]))
             best.slopes[i] = trial.slopes[i];
     for (size_t m = 0; m < sides_.domains.size(); ++m)
-        if (trial.unevenness[m] < best.unevenness[m]) {
+        if (trial.unevenness[m] < clearly * best.unevenness[m]) {
             best.unevenness[m] = trial.unevenness[m];
             best.leftOver[m] = trial.leftOver[m];
         }

@@ -40,7 +40,11 @@ class BestScheme {
         bool isJointHeated = false; // by the balances, which may have settled so
     };
 
+    std::vector<CellFlows::Scheme> findSchemes(HeatInCells inside) const;
+    std::vector<uint32_t> findFarInside(const HeatInCells& inside) const;
+    double findUnevennessOf(const std::vector<uint32_t>& cells, const std::vector<Gain>& gains) const;
     void startBest(const HeatInCells& inside, Told& best) const;
+    std::vector<char> findWithNodesInside() const; // domains
     std::vector<char> findBalancedAtNodes() const;
     void takeBetter(const Trial& trial, Told& best) const;
 

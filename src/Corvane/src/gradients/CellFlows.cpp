@@ -91,11 +91,10 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
     if (scheme == Scheme::Straight)
         return {conductance * difference, difference * conductance * resistance};
     if (scheme != Scheme::ThroughMiddles) {
-        const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
+        const double ofBeyond = scheme == Scheme::GreenGauss ? inOwn : 0.5;
+        const TripletD onFace = slope * (1 - ofBeyond) + slopeBeyond * ofBeyond;
         const double beside = onFace.dot(way - here.way * own - beyond.way * (across - own));
-        const TripletD toFace = scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
-        return {conductance * (difference - beside),
-                difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
+        return {conductance * (difference - beside), difference * conductance * resistance};
     }
     const TripletD toFace(link.toMiddle);
     const double change = slope.dot(toFace - here.way * own),
@@ -229,7 +228,7 @@ TripletD CellFlows::findSlope(size_t cell, const TripletD& slope, const auto& fi
         for (const Link& link : sides.linksOf(cell))
             sum += TripletD(link.area) * findChange(link);
         for (const Open& open : sides.opensOf(cell))
-            sum += TripletD(open.area) * findChangeTo(open, slope, findOutwards(open));
+            sum += TripletD(open.area) * (findOutwards(open) * TripletD(open.toMiddle).dot(findNormal(open)));
         return sum / double(sides.cells[cell].volume);
     }
     LinearFit fit;
@@ -244,6 +243,18 @@ TripletD CellFlows::findSlope(size_t cell, const TripletD& slope, const auto& fi
     TripletD change;
     fit.solve(change, 0);
     return slope + change;
+}
+
+void CellFlows::findSlopesInside() {
+    std::vector<Triplet> found = slopes;
+    parallelFor(sides.balanced - sides.atSides, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = sides.atSides + begin; i < sides.atSides + end; ++i)
+            if (sides.isKnown(i))
+                found[i] = Triplet(findSlope(
+                    i, TripletD(slopes[i]), [&](const Link& link) { return findFlow(i, link).change; },
+                    [](const Open&) { return 0.0; }));
+    });
+    slopes = std::move(found);
 }
 
 // What a cell's own slope must change by, while those around stay, for each change that its faces ask for. A slope that

@@ -12,7 +12,7 @@ struct CellFlows {
     using Open = SideCells::Open;
     enum class Scheme : uint8_t {
         FittedSlopes, // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
-        GreenGauss,   // the same, but the slopes are sums of the values on the faces
+        GreenGauss, // the same, but the slopes are sums of the values on the faces, and lead straight to those of walls
         ThroughMiddles, // of the faces: the slopes lead there from both cells, and fit the values there
         Straight        // by the values in both cells alone, as if these faced each other squarely
     };
@@ -68,6 +68,9 @@ struct CellFlows {
 
     // Takes the slopes in solids from the values in the next cells, as far as these tell them.
     void start();
+    // Once, in the cells without open faces: from the values around these, and as far as the scheme needs them from the
+    // slopes.
+    void findSlopesInside();
     // What each cell's own slope must change by for what its faces ask for. By open face: `weights`, by which a cell
     // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
     void findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids);

@@ -227,7 +227,7 @@ void FlowsAtNodes::findMadeInLayers() {
     std::vector<Layer> layers(sides_.solids.size());
     for (const auto& [joint, heat] : joints_)
         if (heat.isOfLayer)
-            layers[joint.first].inJoints.push_back(heat.getMade());
+            layers[size_t(joint[0])].inJoints.push_back(heat.getMade());
     const auto isFree = [&](uint32_t side) { return sides_.sides[side].isCoat && !sides_.isJoint(side); };
     for (const Node& node : sides_.nodes)
         if (node.lastSide == node.firstSide + 1 && isFree(node.firstSide)) {
@@ -326,12 +326,12 @@ void FlowsAtNodes::takeSlopesAtCoats(std::vector<Mean>& beside) const {
     constexpr double tall = 2; // rims, beside the layer
     std::vector<char> haveWideJoints(sides_.solids.size());
     for (const auto& [joint, heat] : joints_)
-        haveWideJoints[joint.first] |= heat.area > 0;
+        haveWideJoints[size_t(joint[0])] |= heat.area > 0;
     const auto isAtJoint = [&](const Side& side) {
         const Face& face = sides_.faces[side.firstFace];
         if (!face.isJoint())
             return side.isCoat && haveWideJoints[face.solid];
-        const auto joint = joints_.find({face.solid, face.faceSet});
+        const auto joint = joints_.find(jointOf(face));
         return joint != joints_.end() && joint->second.area > 0;
     };
     for (const Node& node : sides_.nodes) {

@@ -76,20 +76,19 @@ class FlowsAtNodes {
     double& heatOf(const Node& node) { return heats_[size_t(&node - sides_.nodes.data())]; }
     bool isKnown(uint32_t side) const { return !std::isnan(flows_[side]); }
     double areaOf(uint32_t side) const { return sides_.sides[side].area; }
-    HeatOfJoint& jointOf(uint32_t side) {
-        const Face& face = sides_.firstFaceOf(side);
-        return joints_[{face.solid, face.faceSet}];
-    }
+    using Joint = std::array<int, 3>; // a solid, its face set there, and what it touches
+    static Joint jointOf(const Face& face) { return {int(face.solid), face.faceSet, face.touched}; }
+    HeatOfJoint& jointOf(uint32_t side) { return joints_[jointOf(sides_.firstFaceOf(side))]; }
 
     const SidesAtNodes& sides_;
     std::vector<double> heats_;        // that come in at each node
     std::vector<double> flows_;        // by side
     std::vector<GuessedHeat> guessed_; // by side
     std::vector<double> made_;         // by side in a joint, by area: friction or a current heats both solids
-    std::vector<bool> isHeatTold_, isStoredKnown_;           // by solid
-    bool areMadeEvenly_ = true;                              // the heats, within each solid
-    std::vector<double> relative_;                           // conductivities of the solids, where the file has none
-    std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set
+    std::vector<bool> isHeatTold_, isStoredKnown_; // by solid
+    bool areMadeEvenly_ = true;                    // the heats, within each solid
+    std::vector<double> relative_;                 // conductivities of the solids, where the file has none
+    std::map<Joint, HeatOfJoint> joints_;
     std::vector<uint32_t> chosen_;
     std::vector<const Node*> left_;
 };

@@ -3,6 +3,7 @@
 #include "Corvane/src/formulas/DimensionsInCase.h"
 #include "Corvane/src/formulas/ElementExpressions.h"
 #include "Corvane/src/formulas/ValuesOfWalls.h"
+#include "Corvane/src/gradients/evenOutRims.h"
 #include "Corvane/src/gradients/GradientKernels.h"
 #include "Corvane/src/gradients/GradientMethod.h"
 #include "Corvane/src/gradients/GradientsFromElements.h"
@@ -94,6 +95,11 @@ GradientSource::GradientSource(const std::string& variable, DomainGeometry& doma
     spreads = hasValues && component < 0 && isCarried(variable, domain, results);
     if (spreads && (!inElements || isInElementsAlone()))
         findCarrier(name.substr(0, name.rfind('.') + 1), results);
+    if (velocity && !inElements) {
+        FloatYOLVectorConcrete values(getAtVertices());
+        evenOutRims(domain, *velocity, results, values);
+        evened_ = std::move(values);
+    }
 }
 
 void GradientSource::findValuesOfWalls(const std::string& variable, TROVDIImp& results) {

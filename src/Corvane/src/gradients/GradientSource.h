@@ -57,7 +57,7 @@ struct GradientSource {
     void extend(TripletYOLVector& gradients, const std::vector<int>& joints) const;
 
     // Those of the walls themselves on these, whatever is shown.
-    const FloatYOLVector& getAtVertices() const { return scalar->getFloatValues({onWalls_}); }
+    const FloatYOLVector& getAtVertices() const { return evened_ ? *evened_ : scalar->getFloatValues({onWalls_}); }
     // What the slopes off the walls follow from.
     const FloatYOLVector& getOffWalls() const { return slopesOnWalls ? shown_->getFloatValues() : getAtVertices(); }
     ValueInElement readElements() const { return {*inElements, *mesh, component}; }
@@ -91,6 +91,7 @@ struct GradientSource {
     VarType onWalls_ = VarType::Hybrid;
     const ScalarVariable* shown_ = nullptr;
     std::unique_ptr<Variable> madeWithWalls_, withoutFaces_;
+    std::optional<FloatYOLVectorConcrete> evened_; // at the rims of inlets
 };
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/gradients/GradientsInCopies.h"
 #include "Corvane/src/gradients/GradientsInPlates.h"
 #include "Corvane/src/gradients/NodeBalances.h"
+#include "Corvane/src/gradients/openWalls.h"
 #include "Corvane/src/gradients/SlopesBetweenFlows.h"
 #include "Corvane/src/gradients/SlopesInCells.h"
 #include "Corvane/src/gradients/StoredHeat.h"
@@ -194,7 +195,8 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
     const auto find = [&](SharedNodes::Common common, Conduction conduction) {
         const auto shared = SharedNodes::find(all, task.results, task.variable, common);
-        return findSlopesOnSides(solids, *shared, *JointFaces::find(all, shared, task.results), conduction);
+        return findSlopesOnSides(solids, *openWalls(solids, shared, all, task.variable, task.results),
+                                 *JointFaces::find(all, shared, task.results), conduction);
     };
     auto onSides = find(SharedNodes::Common::values, areAllKnown ? Conduction::known : Conduction::unknown);
     if (!onSides) // those that share their slopes are of one material

@@ -14,7 +14,7 @@ namespace yol {
 namespace {
 
 bool areOfOneBoundary(const SidesAtNodes::Face& one, const SidesAtNodes::Face& other) {
-    return one.faceSet == other.faceSet && one.isJoint() == other.isJoint();
+    return one.faceSet == other.faceSet && one.touched == other.touched;
 }
 
 // Of two faces that don't go on in one another.
@@ -104,11 +104,12 @@ void SidesAtNodes::addFaces(uint32_t solid, const JointFaces& contacts) {
     const OuterFaces& outer = OuterFaces::of(mesh);
     const std::vector<int> faceSets = outer.findFaceSets(mesh);
     const NumberedElements elements(mesh);
-    const auto findTouched = [&](const OuterFaces::Face& face) {
-        for (const JointFaces::Contact& contact : contacts.getContacts(solid, face.element, face.side))
+    const auto findTouched = [&](uint32_t i) {
+        for (const JointFaces::Contact& contact : contacts.getContacts(solid, outer[i].element, outer[i].side))
             if (solids[contact.otherMesh].mesh)
                 return int(contact.otherMesh);
-        return -1;
+        const auto beyond = solids[solid].beyondWalls.find(i);
+        return beyond == solids[solid].beyondWalls.end() ? -1 : int(beyond->second);
     };
     std::vector<Triplet>& areas = closed[solid];
     const auto isClosed = [&](uint32_t i) {
@@ -132,7 +133,7 @@ void SidesAtNodes::addFaces(uint32_t solid, const JointFaces& contacts) {
                   i,
                   uint32_t(corners.size()),
                   faceSets[i],
-                  findTouched(outer[i]),
+                  findTouched(i),
                   element.getAreaVectorForFace(side, mesh.getVertices()),
                   {}};
         const std::span<const LocalNode> ofFace = element.getFace(side);

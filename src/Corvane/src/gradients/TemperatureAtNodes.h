@@ -5,6 +5,7 @@
 
 #include <array>
 #include <limits>
+#include <map>
 #include <span>
 #include <vector>
 
@@ -17,9 +18,10 @@ struct TemperatureAtNodes {
     std::array<const FloatYOLVector*, 3> conductivities = {}; // along the axes; null when they aren't known
     TripletYOLVector* slopes = nullptr;                       // at the nodes
     std::vector<int> closed = {};                             // face sets through which nothing flows
-    std::vector<int> endsOfSlice = {}; // nor through these where a single element lies between them
-    std::span<const int> joined = {};  // nodes where another block of its material goes on, ascending
-    StoredAtNodes stored = {};         // as it warms up
+    std::vector<int> endsOfSlice = {};             // nor through these where a single element lies between them
+    std::span<const int> joined = {};              // nodes where another block of its material goes on, ascending
+    StoredAtNodes stored = {};                     // as it warms up
+    std::map<uint32_t, uint32_t> beyondWalls = {}; // the solids that touch its outer faces, though these count as walls
 
     double getValue(int node) const { return valueAt(*values, node); }
     // Along each axis: as if all solids conducted alike, where that isn't known.

@@ -3,6 +3,7 @@
 #include "Corvane/src/sides/BoundaryRims.h"
 #include "Corvane/src/sides/ConductionToWall.h"
 #include "Corvane/src/sides/ElementsBesideJoint.h"
+#include "Corvane/src/sides/evenOutInlet.h"
 #include "Corvane/src/sides/SharedNodes.h"
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 #include "Corvane/src/sides/WallFilms.h"
@@ -96,11 +97,12 @@ static const ElementsBesideBoundary* findElementsBehind(const Geometry& boundary
 
 bool mayBeOpening(const Geometry& boundary) {
     static const std::set<std::string> others{"WALL", "SYMMETRY", "PERIODIC", "INTERFACE"};
-    const TROVDIImp* results = findElementsBehind(boundary) ? OpenCases::getDI(boundary.getDomain(), "") : nullptr;
+    const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
     if (!results)
         return false;
     const auto info = results->getBoundaryInfoMap().find(boundary.getName());
-    return info == results->getBoundaryInfoMap().end() || !others.contains(info->second.type);
+    const std::string type = info == results->getBoundaryInfoMap().end() ? "" : info->second.type;
+    return findElementsBehind(boundary) ? !others.contains(type) : type.empty() || type == "INLET"; // evenOutInlet
 }
 
 Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
@@ -109,9 +111,11 @@ Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
     // NOLINTNEXTLINE(performance-unnecessary-copy-initialization): others that are made may replace the variable
     const std::string name = fromNodes.getName();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
-    const Variable* inMesh =
-        mesh && behind && toNodes ? DataStorage::instance()->getVariable(name, mesh->getName()) : nullptr;
-    const auto nodes = inMesh && !inMesh->getElementSetNames().empty() ? behind->findOpeningNodes(*inMesh) : nullptr;
+    const Variable* inMesh = mesh && toNodes ? DataStorage::instance()->getVariable(name, mesh->getName()) : nullptr;
+    if (name == "Velocity" && inMesh && inMesh->getElementSetNames().empty())
+        return evenOutInlet(boundary, static_cast<VectorVariable&>(fromNodes)) ? &fromNodes : nullptr;
+    const auto nodes =
+        behind && inMesh && !inMesh->getElementSetNames().empty() ? behind->findOpeningNodes(*inMesh) : nullptr;
     const Variable* const onFaces = nodes ? boundary.getVariable(name, false, VarLocation::Face) : nullptr;
     Variable* const atVertices = onFaces ? boundary.findVariable(name) : nullptr;
     if (!atVertices || onFaces->isVector() != atVertices->isVector())

@@ -117,18 +117,26 @@ trovdi::DIJoints ResultsOfBodies::getJoints() const {
 
 namespace {
 
+// Puts the values of a piece into the list of the whole, which has room for `size`. findPlace(i) tells where each lies.
 // What is no number has been told of each piece.
-float leaveOutNoNumbers(float value) {
-    return std::isfinite(value) ? value : trovdi::undefined;
+template <class List, class F>
+void put(const List& values, int components, size_t size, F findPlace, List& whole) {
+    const auto count = size_t(components);
+    if (whole.empty())
+        whole.assign(size * count, trovdi::undefined);
+    parallelFor(values.size() / count, 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            std::transform(&values[i * count], &values[i * count] + count, &whole[findPlace(i) * count],
+                           [](float value) { return std::isfinite(value) ? value : trovdi::undefined; });
+    });
 }
 
-// Of a piece, in a list for the whole.
-void put(std::span<const float> values, const std::vector<int>& nodes, size_t components, float* whole) {
-    parallelFor(nodes.size(), 1 << 16, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            std::transform(&values[i * components], &values[i * components] + components,
-                           whole + size_t(nodes[i]) * components, leaveOutNoNumbers);
-    });
+// The same for one at the nodes.
+template <class List>
+void putAtNodes(const List& values, int components, const WholeBody& body, const WholeBody::Piece& piece, List& whole) {
+    put(
+        values, components, body.getMesh().getVertices().size(), [&](size_t i) { return size_t(piece.nodes[i]); },
+        whole);
 }
 
 } // namespace
@@ -137,11 +145,11 @@ std::optional<std::vector<float>> ResultsOfBodies::readVertexCoordinates(const s
     const WholeBody* const body = find(domain).body;
     if (!body)
         return results_.readVertexCoordinates(domain);
-    std::vector<float> whole(3 * body->getMesh().getVertices().size());
+    std::vector<float> whole;
     for (const WholeBody::Piece& piece : body->getPieces())
         if (const std::optional<std::vector<float>> read = results_.readVertexCoordinates(piece.domain);
             read && read->size() == 3 * piece.nodes.size())
-            put(*read, piece.nodes, 3, whole.data());
+            putAtNodes(*read, 3, *body, piece, whole);
         else
             return std::nullopt;
     return whole;
@@ -152,17 +160,14 @@ trovdi::DIFieldData ResultsOfBodies::readVertexVariable(const std::string& name,
     const WholeBody* const body = find(domain).body;
     if (!body)
         return results_.readVertexVariable(name, domain, timestep);
-    trovdi::DIFieldData whole{{}, 1, true};
+    trovdi::DIFieldData whole;
     for (const WholeBody::Piece& piece : body->getPieces()) {
         const trovdi::DIFieldData read = results_.readVertexVariable(name, piece.domain, timestep);
-        const auto components = size_t(read.components);
         whole.components = read.components;
-        if (read.undefined || read.values.size() != piece.nodes.size() * components)
-            continue;
-        if (std::exchange(whole.undefined, false))
-            whole.values.assign(body->getMesh().getVertices().size() * components, trovdi::undefined);
-        put(read.values, piece.nodes, components, whole.values.data());
+        if (!read.undefined && read.values.size() == piece.nodes.size() * size_t(read.components))
+            putAtNodes(read.values, read.components, *body, piece, whole.values);
     }
+    whole.undefined = whole.values.empty();
     if (whole.undefined)
         whole.values = {trovdi::undefined};
     return whole;
@@ -176,17 +181,13 @@ trovdi::DISetValues ResultsOfBodies::readElementVariable(const std::string& name
     trovdi::DISetValues whole;
     for (const WholeBody::Piece& piece : body->getPieces()) {
         const trovdi::DISetValues read = results_.readElementVariable(name, piece.domain, timestep);
-        const auto components = size_t(read.components);
         whole.components = read.components;
-        for (const WholeBody::Elements& set : piece.elements) {
-            const auto values = read.sets.find(elementSetName(set.setNumber));
-            if (values == read.sets.end() || values->second.size() != set.count * components)
-                continue;
-            FieldValues& all = whole.sets[elementSetName(int(set.set))];
-            if (all.empty())
-                all.assign(body->getSizes()[set.set] * components, trovdi::undefined);
-            std::ranges::transform(values->second, all.begin() + int64_t(set.begin * components), leaveOutNoNumbers);
-        }
+        for (const WholeBody::Elements& set : piece.elements)
+            if (const auto values = read.sets.find(elementSetName(set.setNumber));
+                values != read.sets.end() && values->second.size() == set.count * size_t(read.components))
+                put(
+                    values->second, read.components, body->getSizes()[set.set], [&](size_t i) { return set.begin + i; },
+                    whole.sets[elementSetName(int(set.set))]);
     }
     return whole;
 }

@@ -1,6 +1,7 @@
 #include "Corvane/src/sides/WallFilms.h"
 
 #include "Corvane/src/sides/ConductionToWall.h"
+#include "Corvane/src/sides/findNodesAtWalls.h"
 #include "Corvane/src/sides/forFaces.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
@@ -12,10 +13,7 @@
 #include "Corvane/src/store/ValuesOfResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
-
-#include <numeric>
 
 namespace yol {
 
@@ -82,42 +80,6 @@ AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const Share
     return getKept<LastUsed<Key, AllTouching, 4>>(meshes).get({shared, kind, pairing}, [&] {
         return findTouching(meshes, *JointFaces::find(meshes, shared, results, kind), results, pairing);
     });
-}
-
-// Those in one place on the surfaces of several meshes. Where both sides of a wall have a condition, most files list no
-// joint.
-std::shared_ptr<const SharedNodes> findNodesAtWalls(const Meshes& meshes, const std::string& variable,
-                                                    TROVDIImp& results) {
-    const auto listed = SharedNodes::find(meshes, results, variable, SharedNodes::Common::places);
-    struct AtWalls {
-        std::shared_ptr<const SharedNodes> nodes;
-    };
-    const auto find = [&] {
-        Extents whole;
-        for (const DomainGeometry* mesh : meshes)
-            whole.add(mesh->getExtents());
-        PointNumbers points(PointNumbers::tolerancesIn(whole));
-        std::vector<SharedNodes::Place> firsts; // at each point
-        SharedNodes::Found found{{}, {}, listed->getJoined()};
-        for (uint32_t m = 0; m < meshes.size(); ++m) {
-            std::vector<int> faceSets(meshes[m]->getDIFaceSetVec().size());
-            std::iota(faceSets.begin(), faceSets.end(), 1);
-            std::vector<char> isKnown(meshes[m]->getVertices().size());
-            forFaces(*meshes[m], faceSets, [&](const auto&, const std::vector<int>& nodes) {
-                for (const int node : nodes) {
-                    if (std::exchange(isKnown[size_t(node)], 1))
-                        continue;
-                    const uint32_t point = points.number(meshes[m]->getVertices()[size_t(node)]);
-                    if (point == firsts.size())
-                        firsts.push_back({m, uint32_t(node)});
-                    else
-                        found.pairs.push_back({firsts[point], {m, uint32_t(node)}});
-                }
-            });
-        }
-        return AtWalls{std::make_shared<const SharedNodes>(found, meshes.size(), listed->getPassages(), nullptr)};
-    };
-    return getKept<LastUsed<std::shared_ptr<const SharedNodes>, AtWalls>>(meshes).get(listed, find).nodes;
 }
 
 // What the element behind a face tells.

@@ -1,5 +1,6 @@
 #include "Corvane/src/sides/WholeBodies.h"
 
+#include "Corvane/src/sides/ConductivityOfDomain.h"
 #include "Corvane/src/sides/JointFaces.h"
 #include "Corvane/src/sides/LastUsed.h"
 #include "Corvane/src/sides/SharedNodes.h"
@@ -17,7 +18,8 @@ namespace yol {
 namespace {
 
 using Meshes = std::vector<const DomainGeometry*>;
-using Pairs = std::set<std::pair<uint32_t, uint32_t>>; // of meshes, the first one the smaller number
+using Pair = std::pair<uint32_t, uint32_t>; // of meshes, the first one has the smaller number
+using Pairs = std::set<Pair>;
 
 // The bodies that pieces make up, each by the positions of its meshes.
 class Bodies {
@@ -37,9 +39,9 @@ class Bodies {
         std::erase_if(all, [](const std::vector<uint32_t>& pieces) { return pieces.size() < 2; });
         return all;
     }
-    uint32_t find(uint32_t mesh) {
+    uint32_t find(uint32_t mesh) const {
         while (bodyOf_[mesh] != mesh)
-            mesh = bodyOf_[mesh] = bodyOf_[bodyOf_[mesh]];
+            mesh = bodyOf_[mesh];
         return mesh;
     }
 
@@ -47,81 +49,116 @@ class Bodies {
     std::vector<uint32_t> bodyOf_, leftOut_;
 };
 
-// Not those that touch themselves or repeat periodically, have hanging nodes or walls without thickness, and not where
-// anything holds up the heat between two pieces, though others may lead it around that. `smooth`: becomes the flows
-// that meet in smooth joints, and are joined there if `turning` tells where their slopes turn. In metal the file lists
-// such joints between blocks that somebody has made, of which one may make heat: each tells that better than the whole.
-std::vector<std::vector<uint32_t>> findBodies(const Meshes& meshes, const UnlikeFlows& unlike,
-                                              const SharedNodes& places, const SharedNodes& shared,
-                                              const JointFaces& joints, const TROVDIImp& results,
-                                              const std::vector<char>& haveVariable,
-                                              const std::optional<SharedNodes::Apart>& turning, Pairs& smooth) {
-    Bodies bodies(meshes.size());
-    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    const auto areAlike = [&](uint32_t a, uint32_t b) {
-        return frames[a] == frames[b] && haveVariable[a] == haveVariable[b];
-    };
-    std::map<std::string, uint32_t> numbers;
-    for (const DomainGeometry* mesh : meshes)
-        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    const trovdi::DIJoints listed = results.getJoints();
-    Pairs blocks; // between which the file lists a joint
-    for (const trovdi::DIJoints::Side& side : listed.sides)
-        if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
-            blocks.insert(std::minmax(numbers[side.domain], numbers[side.otherDomain]));
-    for (const auto& pair : unlike.pieces)
-        if (pair.first < pair.second && areAlike(pair.first, pair.second) &&
-            (!blocks.contains(pair) || joints.areCutAlongCells({&pair, 1})))
-            bodies.join(pair.first, pair.second);
-    std::vector<char> areFlows;
-    for (const DomainGeometry* mesh : meshes)
-        areFlows.push_back(!results.mayBeSolid(mesh->getName()));
-    Pairs flows;
-    for (uint32_t i = 0; i < meshes.size(); ++i)
-        for (const JointFaces::Contact& contact : joints.getContacts(i))
-            if (i < contact.otherMesh && areFlows[i] && areFlows[contact.otherMesh] && contact.moved == 0 &&
-                areAlike(i, contact.otherMesh))
-                flows.emplace(i, contact.otherMesh);
-    for (const auto& pair : flows)
-        if (joints.areCutAlongCells({&pair, 1}))
-            bodies.join(pair.first, pair.second);
-    std::ranges::copy_if(flows, std::inserter(smooth, smooth.end()),
-                         [&](const auto& pair) { return bodies.find(pair.first) != bodies.find(pair.second); });
-    for (const auto& [a, b] : turning ? smooth : Pairs()) {
-        const auto ends = std::minmax({bodies.find(a), bodies.find(b)});
-        if (std::ranges::none_of(smooth, [&](const auto& pair) {
-                return std::minmax({bodies.find(pair.first), bodies.find(pair.second)}) == ends &&
-                       std::ranges::binary_search(*turning, pair);
-            }))
-            bodies.join(a, b);
+// How meshes hang together where they have the slopes of a variable in common.
+class Pieces {
+  public:
+    // `told`: of each mesh, see findTold.
+    Pieces(const Meshes& meshes, TROVDIImp& results, const std::string& variable,
+           const std::shared_ptr<const SharedNodes>& shared, const std::vector<uint32_t>& told)
+        : meshes_(meshes), shared_(*shared), joints_(JointFaces::find(meshes, shared, results)),
+          places_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::places)),
+          unlike_(UnlikeFlows::find(meshes, results, variable)), cut_(meshes.size()) {
+        const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+        const auto areAlike = [&](uint32_t a, uint32_t b) { return frames[a] == frames[b] && told[a] == told[b]; };
+        joinMetal(areAlike, results);
+        joinFlows(areAlike, results);
     }
-    const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
-        if (bodies.find(a) == bodies.find(b))
-            bodies.leaveOut(a);
-    };
-    for (const auto& [a, b] : unlike.solids)
-        leaveOutIfWithin(a, b);
-    for (const trovdi::DIJoints::Pairs& pairs : listed.pairs)
-        if (pairs.isPeriodic && numbers.contains(pairs.domain))
-            bodies.leaveOut(numbers[pairs.domain]);
-    for (const HangingNode& node : shared.getHanging())
-        bodies.leaveOut(node.place.mesh);
-    for (size_t group = 0; group < shared.size(); ++group)
-        for (size_t i = 1; i < shared[group].size(); ++i)
-            if (shared[group][i].mesh == shared[group][i - 1].mesh)
-                bodies.leaveOut(shared[group][i].mesh);
-    places.forOthersThan(shared, [&](std::span<const SharedNodes::Place> inOnePlace, bool) {
-        for (const SharedNodes::Place& one : inOnePlace)
-            for (const SharedNodes::Place& other : inOnePlace)
-                if (one < other && shared.findGroup(one) != shared.findGroup(other))
-                    leaveOutIfWithin(one.mesh, other.mesh);
-    });
-    for (uint32_t i = 0; i < meshes.size(); ++i)
-        if (std::ranges::any_of(meshes[i]->getDIFaceSetVec(),
-                                [](const trovdi::DIFaceSet& set) { return set.kind != 0 || set.hasSheets; }))
-            bodies.leaveOut(i);
-    return bodies.list();
-}
+
+    // What solvers have cut, each by the positions of its meshes.
+    std::vector<std::vector<uint32_t>> listCut() const { return listWhole(cut_); }
+    // The same with the flows that meet in smooth joints, but for those where the slopes turn.
+    std::vector<std::vector<uint32_t>> listJoined(const SharedNodes::Apart& turning) const {
+        Bodies bodies = cut_;
+        const auto findEnds = [&](const Pair& pair) {
+            return std::minmax({bodies.find(pair.first), bodies.find(pair.second)});
+        };
+        std::vector<Pair> apart;
+        std::ranges::set_intersection(smooth_, turning, std::back_inserter(apart));
+        for (const Pair& pair : smooth_)
+            if (std::ranges::find(apart, findEnds(pair), findEnds) == apart.end())
+                bodies.join(pair.first, pair.second);
+        return listWhole(std::move(bodies));
+    }
+    bool haveSmoothJoints() const { return !smooth_.empty(); }
+
+  private:
+    bool areCut(const Pair& pair) const { return joints_->areCutAlongCells({&pair, 1}); }
+
+    // Where the file lists joints with smooth sides, these may part blocks that somebody has made, of which one makes
+    // heat: each tells that better than the whole.
+    void joinMetal(auto areAlike, const TROVDIImp& results) {
+        std::map<std::string, uint32_t> numbers;
+        for (const DomainGeometry* mesh : meshes_)
+            numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+        Pairs listed;
+        for (const trovdi::DIJoints::Side& side : results.getJoints().sides)
+            if (numbers.contains(side.domain) && numbers.contains(side.otherDomain))
+                listed.insert(std::minmax(numbers[side.domain], numbers[side.otherDomain]));
+        std::vector<Pair> pieces, blocks;
+        for (const auto& [a, b] : unlike_.pieces)
+            if (a < b && areAlike(a, b))
+                (listed.contains({a, b}) ? blocks : pieces).emplace_back(a, b);
+        if (!joints_->areCutAlongCells(blocks))
+            std::erase_if(blocks, [&](const Pair& pair) { return !areCut(pair); });
+        for (const std::vector<Pair>* pairs : {&pieces, &blocks})
+            for (const auto& [a, b] : *pairs)
+                cut_.join(a, b);
+    }
+
+    void joinFlows(auto areAlike, const TROVDIImp& results) {
+        const auto isFlow = [&](uint32_t mesh) { return !results.mayBeSolid(meshes_[mesh]->getName()); };
+        Pairs touching;
+        for (uint32_t i = 0; i < meshes_.size(); ++i)
+            for (const JointFaces::Contact& contact : joints_->getContacts(i))
+                if (i < contact.otherMesh && contact.moved == 0)
+                    touching.emplace(i, contact.otherMesh);
+        std::erase_if(touching, [&](const Pair& pair) {
+            return !isFlow(pair.first) || !isFlow(pair.second) || !areAlike(pair.first, pair.second);
+        });
+        for (const Pair& pair : touching)
+            if (areCut(pair))
+                cut_.join(pair.first, pair.second);
+        for (const Pair& pair : touching)
+            if (cut_.find(pair.first) != cut_.find(pair.second))
+                smooth_.push_back(pair);
+    }
+
+    // Not those that touch themselves, have hanging nodes or walls without thickness, and not where anything holds up
+    // the heat between two pieces, though others may lead it around that.
+    std::vector<std::vector<uint32_t>> listWhole(Bodies bodies) const {
+        const auto leaveOutIfWithin = [&](uint32_t a, uint32_t b) {
+            if (bodies.find(a) == bodies.find(b))
+                bodies.leaveOut(a);
+        };
+        for (const auto& [a, b] : unlike_.solids)
+            leaveOutIfWithin(a, b);
+        for (const HangingNode& node : shared_.getHanging())
+            bodies.leaveOut(node.place.mesh);
+        for (size_t group = 0; group < shared_.size(); ++group)
+            for (size_t i = 1; i < shared_[group].size(); ++i)
+                if (shared_[group][i].mesh == shared_[group][i - 1].mesh)
+                    bodies.leaveOut(shared_[group][i].mesh);
+        places_->forOthersThan(shared_, [&](std::span<const SharedNodes::Place> inOnePlace, bool) {
+            for (const SharedNodes::Place& one : inOnePlace)
+                for (const SharedNodes::Place& other : inOnePlace)
+                    if (one < other && shared_.findGroup(one) != shared_.findGroup(other))
+                        leaveOutIfWithin(one.mesh, other.mesh);
+        });
+        for (uint32_t i = 0; i < meshes_.size(); ++i)
+            if (std::ranges::any_of(meshes_[i]->getDIFaceSetVec(),
+                                    [](const trovdi::DIFaceSet& set) { return set.kind != 0 || set.hasSheets; }))
+                bodies.leaveOut(i);
+        return bodies.list();
+    }
+
+    const Meshes& meshes_;
+    const SharedNodes& shared_;
+    const std::shared_ptr<const JointFaces> joints_;
+    const std::shared_ptr<const SharedNodes> places_;
+    const UnlikeFlows unlike_;
+    Bodies cut_;
+    std::vector<Pair> smooth_; // of flows, in other bodies
+};
 
 // By the revisions of their pieces: several variables need the same ones.
 struct KnownBodies : std::map<std::vector<uint64_t>, std::weak_ptr<WholeBody>> {};
@@ -156,6 +193,18 @@ static std::string findInFile(const std::string& variable, const TROVDIImp& resu
     return results.getVariableInfoMap().contains(name) ? name : "";
 }
 
+// What the results tell of a mesh, as bits: only those with the same can be balanced together.
+static uint32_t findTold(const std::string& variable, const std::string& inFile, const std::string& domain,
+                         const TROVDIImp& results) {
+    const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
+    uint32_t told = values && !values->getElementSetNames().empty();
+    std::vector<std::string> names = ConductivityOfDomain::findNames(results);
+    names.insert(names.end(), {inFile, "Density", "Velocity", "Dynamic Viscosity"});
+    for (const std::string& name : names)
+        told = told << 1 | uint32_t(results.hasVariable(name, domain));
+    return told;
+}
+
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable,
                                                const std::optional<SharedNodes::Apart>& turning) {
@@ -163,38 +212,42 @@ std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*
     if (inFile.empty() || !ResultsOfBodies::canShow(results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
-    std::vector<char> haveVariable;
+    std::vector<uint32_t> told;
     for (const DomainGeometry* mesh : all)
-        haveVariable.push_back(results.hasVariable(inFile, mesh->getName()));
+        told.push_back(findTold(variable, inFile, mesh->getName(), results));
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
-    using Key = std::tuple<std::shared_ptr<const SharedNodes>, std::vector<char>, std::optional<SharedNodes::Apart>>;
+    using Key =
+        std::tuple<std::shared_ptr<const SharedNodes>, std::vector<uint32_t>, std::optional<SharedNodes::Apart>>;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<WholeBodies>, 4>>(meshes);
-    return known.get({shared, haveVariable, turning}, [&] {
-        const UnlikeFlows unlike = UnlikeFlows::find(all, results, variable);
-        const auto places = SharedNodes::find(all, results, variable, SharedNodes::Common::places);
+    return known.get({shared, told, turning}, [&] {
+        const Pieces pieces(all, results, variable, shared, told);
         const WholeBody::BoundariesOfFaceSets boundaries = listBoundaries(results);
         auto made = std::make_shared<WholeBodies>();
         made->parts_.resize(meshes.size());
-        Pairs smooth;
-        const auto joints = JointFaces::find(all, shared, results);
-        const auto bodies = findBodies(all, unlike, *places, *shared, *joints, results, haveVariable, turning, smooth);
-        made->haveSmoothJoints_ = !smooth.empty();
+        made->haveSmoothJoints_ = pieces.haveSmoothJoints();
         auto& wholes = getKept<KnownBodies>(meshes);
         std::erase_if(wholes, [](const auto& whole) { return whole.second.expired(); });
-        for (const std::vector<uint32_t>& pieces : bodies) {
-            std::vector<uint64_t> revisions;
-            for (const uint32_t piece : pieces)
-                revisions.push_back(meshes[piece]->getRevision());
-            std::weak_ptr<WholeBody>& kept = wholes[revisions];
-            std::shared_ptr<WholeBody> whole = kept.lock();
-            if (!whole)
-                kept = whole = std::make_shared<WholeBody>(all, pieces, *shared, boundaries);
-            if (whole->hasNamedJoint())
-                continue;
-            const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));
-            for (size_t i = 0; i < pieces.size(); ++i)
-                made->parts_[pieces[i]] = {0, &body, &body.getPieces()[i]};
-        }
+        const auto add = [&](const std::vector<std::vector<uint32_t>>& bodies) {
+            for (const std::vector<uint32_t>& numbers : bodies) {
+                if (made->parts_[numbers[0]].body)
+                    continue;
+                std::vector<uint64_t> revisions;
+                for (const uint32_t number : numbers)
+                    revisions.push_back(meshes[number]->getRevision());
+                std::weak_ptr<WholeBody>& kept = wholes[revisions];
+                std::shared_ptr<WholeBody> whole = kept.lock();
+                if (!whole)
+                    kept = whole = std::make_shared<WholeBody>(all, numbers, *shared, boundaries);
+                if (whole->hasNamedJoint())
+                    continue;
+                const WholeBody& body = *made->bodies_.emplace_back(std::move(whole));
+                for (size_t i = 0; i < numbers.size(); ++i)
+                    made->parts_[numbers[i]] = {0, &body, &body.getPieces()[i]};
+            }
+        };
+        if (turning)
+            add(pieces.listJoined(*turning));
+        add(pieces.listCut());
         std::map<const WholeBody*, size_t> positions;
         for (size_t i = 0; i < meshes.size(); ++i) {
             Part& part = made->parts_[i];

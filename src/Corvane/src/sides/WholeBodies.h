@@ -7,8 +7,9 @@
 
 namespace yol {
 
-// A solver that runs on many processors writes a zone for each of them. Where these are pieces of one body, what
-// follows from the cells around a place is worked out in the whole body: so it doesn't depend on where the cuts lie.
+// A solver that runs on many processors writes a zone for each of them, and meshes are made in blocks. Where these are
+// pieces of one body, what follows from the cells around a place is worked out in the whole body: so it doesn't depend
+// on where the cuts lie.
 class WholeBodies {
   public:
     // Those of which some meshes are pieces, for a variable of the file. Solvers cut along the sides of cells. Flows

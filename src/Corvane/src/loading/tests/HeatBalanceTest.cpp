@@ -561,16 +561,21 @@ struct SolidsAtNodes {
         return cells;
     }
 
-    Node makeZone(size_t solid, bool hasConductivity, const char* family) const {
+    Ints listShared(size_t solid, size_t other) const {
         const Longs cells = listCells(solid);
         const std::set<int64_t> own(cells.begin(), cells.end());
+        std::set<int> shared;
+        for (const int64_t node : listCells(other))
+            if (other != solid && own.contains(node))
+                shared.insert(int(node));
+        return {shared.begin(), shared.end()};
+    }
+
+    Node makeZone(size_t solid, bool hasConductivity, const char* family) const {
+        const Longs cells = listCells(solid);
         Node joints = {"Joints", "ZoneGridConnectivity_t"};
         for (size_t other = 0; other < names.size(); ++other) {
-            std::set<int> shared;
-            for (const int64_t node : listCells(other))
-                if (other != solid && own.contains(node))
-                    shared.insert(int(node));
-            const Ints nodes(shared.begin(), shared.end());
+            const Ints nodes = listShared(solid, other);
             if (!nodes.empty())
                 joints.children.push_back({std::string("to ") + names[other],
                                            "GridConnectivity_t",
@@ -641,6 +646,25 @@ TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNode
             if (isMoulded || other == one + 1) {
                 EXPECT_NEAR(findHeatFrom(one, other) + findHeatFrom(other, one), 0, 0.005) << one << other;
             }
+    }
+}
+
+// As they get them to read the heat there, and files call all that has a name a wall.
+TEST_F(HeatBalances, TellTheHeatOfAChipWhoseContactsHaveNames) {
+    const SolidsAtNodes solids({"000000000", "000000000", "222111222", "222111222", "222222222", "222222222"},
+                               {0.1, 10., 0.3}, 1);
+    for (const bool areJointsListed : {false, true}) {
+        Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
+        for (size_t i = 0; i < 3; ++i) {
+            parts.push_back(solids.makeZone(i, true, SolidsAtNodes::names[i]));
+            if (!areJointsListed)
+                std::erase_if(parts.back().children, [](const Node& part) { return part.name == "Joints"; });
+        }
+        parts[2].children.push_back(
+            conditions({verticesOf("Base", solids.listShared(1, 0)), verticesOf("Cover", solids.listShared(1, 2))}));
+        open({base("Base", 3, parts)});
+        const double heat = -(findHeatInto("Base") + findHeatInto("Cover")) * solids.conductivities[1];
+        EXPECT_NEAR(heat / solids.findMade(), 1, 0.005) << areJointsListed;
     }
 }
 

@@ -144,6 +144,30 @@ TEST_F(CgnsWriters, ShowWhereAFilterBeginsHoweverAMeshIsDividedAmongProcessors) 
     }
 }
 
+// Also where each zone has a single column of cells, which tells nothing of how a slope goes on to its sides.
+TEST_F(CgnsWriters, HaveTheSlopesOfOneZoneHoweverAMeshIsDivided) {
+    const PartOf divisions[] = {[](int, int, int) { return 0; }, [](int i, int, int) { return i; },
+                                [](int i, int j, int) { return i < 4 ? int(i >= (j < 3 ? 1 : 2)) : i - 2; }};
+    double whole = 0;
+    for (const PartOf partOf : divisions) {
+        Nodes zones;
+        for (int part = 0; part <= partOf(length - 1, 0, 0); ++part) {
+            Nodes& fields =
+                std::ranges::find(zones.emplace_back(makeZone(part, partOf)).children, "Values", &Node::name)->children;
+            const Reals &u = std::get<Reals>(std::ranges::find(fields, "VelocityX", &Node::name)->data),
+                        &v = std::get<Reals>(std::ranges::find(fields, "VelocityY", &Node::name)->data);
+            Reals& temperatures = std::get<Reals>(std::ranges::find(fields, "Temperature", &Node::name)->data);
+            for (size_t i = 0; i < u.size(); ++i)
+                temperatures[i] = 300 + u[i] * u[i] * (1 - v[i]) / 8;
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const double along = calculate("areaAve", "Floor", "Slope X");
+        whole = zones.size() == 1 ? along : whole;
+        EXPECT_NEAR(along, whole, 1e-3 * whole) << zones.size() << " zones";
+    }
+}
+
 // The temperature that the solver was told for the floor leads through the first cells, also where these lie in zones.
 TEST_F(CgnsWriters, KnowTheTemperatureOfAWallHoweverAMeshIsDividedAmongProcessors) {
     const PartOf divisions[] = {[](int, int, int) { return 0; },
