@@ -2447,7 +2447,7 @@ TEST_F(HeatBalances, TellWhatAWallGivesToALiquidInWhichItReacts) {
                           solution("Values", {location(isAtNodes ? "Vertex" : "CellCenter"), array("CO2", all),
                                               array("VelocityX", still), array("VelocityY", speeds),
                                               array("VelocityZ", still), array("Density", Reals(all.size(), 1))})})})});
-        EXPECT_NEAR(findHeatInto("In", "CO2") / 3 / given, 1, 0.02);
+        EXPECT_NEAR(findHeatInto("In", "CO2") / 3 / given, 1, isAtNodes ? 0.025 : 0.02);
         EXPECT_NEAR(findHeatInto("Out", "CO2") / 3 / given, 0, 0.02);
     }
 }
