@@ -663,7 +663,10 @@ std::set<std::string> CgnsVariables::findVelocities(const CgnsZone& zone) const 
 }
 
 bool CgnsVariables::isSolid(const CgnsZone& zone) const {
-    return hasTemperature(zone) && !hasAny(velocities_.empty() ? ofFlows_ : velocities_, zone);
+    const auto hasFields = [](const CgnsZone::Solution& solution) { return !solution.fields.empty(); };
+    if (hasTemperature(zone))
+        return !hasAny(velocities_.empty() ? ofFlows_ : velocities_, zone);
+    return !ofFlows_.empty() && !hasAny(ofFlows_, zone) && std::ranges::any_of(zone.solutions, hasFields);
 }
 
 bool CgnsVariables::isOfPhase(const std::string& field) const {

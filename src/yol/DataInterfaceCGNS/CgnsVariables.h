@@ -41,7 +41,9 @@ class CgnsVariables {
     // Those that would hide variables of the engine: their names in the file, and here.
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     bool hasTemperature(const CgnsZone&) const;
-    // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
+    // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have. Without a
+    // temperature, as a membrane in a run that has none, it must tell something else and lack all that others have of
+    // a flow.
     bool isSolid(const CgnsZone&) const;
     // Whether a zone without a velocity is as light as a gas and has differences of pressure: solvers compute no flow
     // in a layer through which a gas diffuses.

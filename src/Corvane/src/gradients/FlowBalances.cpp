@@ -133,6 +133,10 @@ class FlowBalances {
             carried = byMost;
         if (fitted.areTold() && (!carried || fitted.left < carried->sources.left + rounding)) // as the flow makes heat
             carried = Carried{fitted};
+        if (const auto used = told.underEddies.empty() && !isTemperature_
+                                  ? findUsedUp(flow, carried ? carried->sources.left : 1)
+                                  : std::nullopt)
+            carried = Carried{*used};
         // Heat may come from metal or from another flow, which tell more of it.
         told.isOnlySpreading = !carried && !isTemperature_ && staying < rounding;
         if (carried && !carried->sources.isCarried)
@@ -267,6 +271,14 @@ class FlowBalances {
             forInside(flow, [&](size_t, double gain, double carried, double volume) { visit(gain, carried, volume); });
         });
     }
+    std::optional<FlowSources> findUsedUp(uint32_t flow, double leftByOthers) const {
+        const auto forContents = [&](auto visit) {
+            forInside(flow, [&](size_t cell, double gain, double carried, double volume) {
+                visit(gain, carried, volume * double(flow_.spreading.values[cell]));
+            });
+        };
+        return FlowSources::findUsedUp(forContents, leftByOthers);
+    }
     // What is alike in a cell at walls and in those farther inside: it goes on as it changes from one of these to the
     // next. None where they don't tell it.
     std::optional<double> goOnFromInside(size_t cell, auto findInside) const {
@@ -279,23 +291,25 @@ class FlowBalances {
             }
         return count > 0 ? std::optional(sum / count) : std::nullopt;
     }
-    // By volume. Where both rates differ the wall has changed at once, and what that changes comes from there in a
-    // wave.
+    // Where both rates differ the wall has changed at once, and what that changes comes from there in a wave.
     double findMade(size_t cell, const FlowSources& sources) const {
+        const auto findAmount = [&](size_t i) {
+            const auto volume = double(sides_.cells[i].volume);
+            return sources.findAmount(volume, volume * double(flow_.spreading.values[i]));
+        };
         constexpr float clearly = 0.2f;
         const bool isSudden = std::abs(moreByOther_[cell]) > clearly * std::abs(flow_.rates[cell]);
         const auto findInside = [&](size_t i) {
             return (sources.carried * flow_.findCarried(i, flow_.spreading.slopes[i]) - double(gains_[i].net)) /
-                   double(sides_.cells[i].volume);
+                   findAmount(i);
         };
         if (const auto made = sources.made && isSudden ? goOnFromInside(cell, findInside) : std::nullopt)
-            return *made;
-        return sources.findMadeBeside([&](auto visit) {
+            return *made * findAmount(cell);
+        return findAmount(cell) * sources.findMadeBeside([&](auto visit) {
             for (const SideCells::Link& link : sides_.linksOf(cell))
                 if (const size_t i = link.cell;
                     i >= sides_.atSides && i < sides_.balanced && !std::isnan(gains_[i].net))
-                    visit(double(gains_[i].net), flow_.findCarried(i, flow_.spreading.slopes[i]),
-                          double(sides_.cells[i].volume));
+                    visit(double(gains_[i].net), flow_.findCarried(i, flow_.spreading.slopes[i]), findAmount(i));
         });
     }
     // How much more a cell at walls would take up, beside those farther inside, by the other rate.
@@ -309,7 +323,7 @@ class FlowBalances {
                                        std::vector<const SideCells::Open*>& walls) const {
         const auto& [sources, scheme] = told;
         Triplet slope = flow_.spreading.slopes[cell];
-        const double made = findMade(cell, sources) * double(sides_.cells[cell].volume);
+        const double made = findMade(cell, sources);
         double in = double(gains_[cell].net) + made;
         walls.clear();
         bool isSudden = false;
@@ -616,7 +630,7 @@ void balanceFlows(const GradientTask& task, Gradients& gradients) {
     std::vector<SidesOfFlow> faceSets(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (task.sources[i] && task.sources[i]->velocity && task.sources[i]->inElements) {
-            faceSets[i] = findSidesOfFlow(*task.meshes[i], task.results);
+            faceSets[i] = findSidesOfFlow(task, i);
             domains[i] = {task.meshes[i], true, faceSets[i].closed};
         }
     if (std::ranges::count(domains, nullptr, &SideCells::Domain::mesh) == std::ssize(domains))

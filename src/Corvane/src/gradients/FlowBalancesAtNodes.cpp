@@ -48,13 +48,14 @@ struct NodeBalance {
 
 // What a node inside a flow tells of it, or several together.
 struct Inside {
-    double gain = 0, carried = 0, volume = 0;
-    ValuesOverTime::Rate takenUp{}; // as it changes
+    double gain = 0, carried = 0, volume = 0, content = 0; // the last: the volume times the value
+    ValuesOverTime::Rate takenUp{};                        // as it changes
 
     void operator+=(const Inside& o) {
         gain += o.gain;
         carried += o.carried;
         volume += o.volume;
+        content += o.content;
         takenUp.now += o.takenUp.now;
         takenUp.byNearest += o.takenUp.byNearest;
     }
@@ -68,7 +69,7 @@ struct FlowTold {
     RateInFlow rate; // at which its values change
 };
 
-FlowTold findTold(const std::vector<Inside>& inside, bool isChanging) {
+FlowTold findTold(const std::vector<Inside>& inside, bool isChanging, bool isTemperature) {
     const auto findSources = [&](RateInFlow rate) {
         return FlowSources::find([&](auto visit) {
             for (const Inside& node : inside)
@@ -77,15 +78,21 @@ FlowTold findTold(const std::vector<Inside>& inside, bool isChanging) {
     };
     const RateInFlow rate =
         isChanging ? chooseRate([&](RateInFlow one) { return findSources(one).left; }) : RateInFlow();
-    return {findSources(rate), rate};
+    const FlowSources sources = findSources(rate);
+    const auto forContents = [&](auto visit) {
+        for (const Inside& node : inside)
+            visit(node.gain, node.findCarried(rate), node.content);
+    };
+    const auto used = isTemperature ? std::nullopt : FlowSources::findUsedUp(forContents, sources.left);
+    return {used.value_or(sources), rate};
 }
 
 class FlowAtNodes {
   public:
     // `contacts`: faces through which the flow goes on in other meshes, where nodes are shared. `isPeriodic`: whether
     // it goes on in a copy of itself, by the nodes of a face.
-    FlowAtNodes(const GradientSource& source, const GradientTask& task, const std::vector<int>& shared,
-                std::span<const JointFaces::Contact> contacts,
+    FlowAtNodes(const GradientSource& source, const GradientTask& task, const SidesOfFlow& sides,
+                const std::vector<int>& shared, std::span<const JointFaces::Contact> contacts,
                 const std::function<bool(const std::vector<int>&)>& isPeriodic, TripletYOLVector& slopes)
         : areOnSides(source.mesh->getVertices().size()), areNear(areOnSides.size()), mesh_(*source.mesh),
           values_(source.getAtVertices()),
@@ -97,7 +104,7 @@ class FlowAtNodes {
             viscosities_ = readScalar(source.viscosity);
         if (haveRatesInFlow(mesh_, task.results))
             rates_ = readRatesAtNodes(task.variable, mesh_, task.results);
-        findWalls(findSidesOfFlow(mesh_, task.results), shared, contacts, isPeriodic);
+        findWalls(sides, shared, contacts, isPeriodic);
     }
 
     // Where meshes touch, each needs what the others know of a node before it takes the next step.
@@ -134,6 +141,7 @@ class FlowAtNodes {
         const NodeBalance& balance = balances[node];
         const double capacity = double(findDensity(node) * balance.volume);
         return {double(balance.gain), double(balance.carried), double(balance.volume),
+                double(balance.volume * values_[node]),
                 rates_.empty() ? ValuesOverTime::Rate()
                                : ValuesOverTime::Rate{rates_[node].now * capacity, rates_[node].byNearest * capacity}};
     }
@@ -272,8 +280,9 @@ class FlowAtNodes {
         const NodeBalance& balance = balances[size_t(node)];
         const Inside own = findInside(size_t(node)), &beside = besideWalls[size_t(node)];
         const auto findMade = [&](RateInFlow by) {
-            return own.volume * sources.findMadeBeside(
-                                    [&](auto visit) { visit(beside.gain, beside.findCarried(by), beside.volume); });
+            const double amount = sources.findAmount(beside.volume, beside.content);
+            return sources.findAmount(own.volume, own.content) *
+                   sources.findMadeBeside([&](auto visit) { visit(beside.gain, beside.findCarried(by), amount); });
         };
         const auto findOut = [&](RateInFlow by) {
             return sources.carried * own.findCarried(by) - own.gain - findMade(by);
@@ -322,7 +331,7 @@ class JoinedFlowsAtNodes {
         for (size_t i = 0; i < flows_.size(); ++i)
             if (takesPart(task.sources[i]))
                 flows_[i] = std::make_unique<FlowAtNodes>(
-                    *task.sources[i], task, task.joints.ofMeshes[i].nodes,
+                    *task.sources[i], task, findSidesOfFlow(task, i), task.joints.ofMeshes[i].nodes,
                     contacts ? contacts->getContacts(i) : std::span<const JointFaces::Contact>(),
                     [&](const std::vector<int>& face) { return periodic_->hasSides(i) && periodic_->isSide(i, face); },
                     gradients.atVertices[i]);
@@ -423,7 +432,7 @@ class JoinedFlowsAtNodes {
                 if (flows_[i]->isInside(node) && isFirst({i, node}))
                     inside.push_back(flows_[i]->findInside(node));
         }
-        return findTold(inside, isChanging);
+        return findTold(inside, isChanging, SharedNodes::isTemperature(task_.variable, task_.results));
     }
     // Of all that lie there.
     bool isFirst(const SharedNodes::Place& node) const {

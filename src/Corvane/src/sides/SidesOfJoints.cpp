@@ -529,6 +529,18 @@ std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
     return samples.empty() ? std::nullopt : std::optional(passes(samples));
 }
 
+bool SidesOfJoints::isAtRest(uint32_t mesh, uint32_t otherMesh) {
+    constexpr double little = 0.5; // five elements across a channel leave so much at its walls
+    if (isPassed(mesh, otherMesh) != false)
+        return false;
+    double left = 0, change = 0;
+    for (const Sample& sample : findAtJoint(velocity, mesh, otherMesh)) {
+        left += (sample.own.length() + sample.other.length()) * sample.area.length();
+        change += sample.change * sample.area.length();
+    }
+    return left < little * change;
+}
+
 bool SidesOfJoints::hasWall(uint32_t mesh, uint32_t otherMesh) {
     constexpr double faint = 1e-4; // a shock that is weak, but still one, has a hundred times as much
     const std::vector<Sample> pressures = findInMiddles("Pressure", mesh, otherMesh),

@@ -61,6 +61,8 @@ class SidesOfJoints {
     bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
     std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
+    // Whether the flow comes to rest towards the joint on both sides, as at a wall or membrane that no mesh shows.
+    bool isAtRest(uint32_t mesh, uint32_t otherMesh);
     // Whether the pressure jumps by far more than what flows through can hold, as it does beside a shut valve.
     bool hasWall(uint32_t mesh, uint32_t otherMesh);
     // Whether there is less of a variable, or of what passes the joint, than on the side of the other mesh.

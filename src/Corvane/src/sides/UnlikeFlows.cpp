@@ -111,6 +111,7 @@ bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b, bool isHeavier, 
 }
 
 struct Compared {
+    Pairs flows;      // all that touch
     Pairs fluids;     // of unlike densities
     Pairs conductors; // others that conduct unlike
     Pairs passed;     // of the conductors
@@ -123,6 +124,8 @@ struct Compared {
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
     std::map<std::string, Pairs> turns; // the same between the others
     std::map<std::string, Pairs> ends;  // of variables that one of the others lacks, once they are asked for
+    std::optional<Pairs> atRest;        // the flows with a wall or membrane in the joint, once one is asked for
+    std::map<std::string, Pairs> held;  // of variables between these
     std::map<std::string, Pairs> parts; // of the pieces: where heat or a current is held up, by what tells it
     std::optional<Pairs> viscous;       // of the others, between which the viscosity jumps, once that is asked for
     std::optional<Pairs> metals;        // of the pieces that conduct something else than heat unlike, in the same way
@@ -205,7 +208,9 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
     for (const auto& [a, b] : farApart)
         if (a > b && !sides.isOneFlow(a, b) && !sides.isOneMixture(a, b))
             add(a, b, compared->fluids);
-    for (const auto& [a, b] : findTouching(meshes, results, farApart, sides)) {
+    const Pairs touching = findTouching(meshes, results, farApart, sides);
+    compared->flows = unite(touching, compared->fluids);
+    for (const auto& [a, b] : touching) {
         const bool isHeavier = sides.jumps(density, a, b), conducts = !ofFluids.empty() && sides.jumps(ofFluids, a, b);
         if ((isHeavier || conducts) &&
             (isWithinFlow(sides, a, b, isHeavier, conducts ? ofFluids : "") || sides.isOneMixture(a, b)))
@@ -238,6 +243,26 @@ const Pairs& findJumps(const std::string& variable, Compared& compared, const Me
         if (a > b && sides.jumps(variable, a, b))
             add(a, b, known->second);
     std::ranges::sort(known->second);
+    return known->second;
+}
+
+// A membrane without a mesh of its own lets a substance through, but holds it up. Both flows come to rest there.
+const Pairs& findHeldUp(const std::string& variable, Compared& compared, const Meshes& meshes, TROVDIImp& results) {
+    const auto [known, isNew] = compared.held.try_emplace(variable);
+    if (!isNew || compared.flows.empty() || !results.getVariableInfoMap().contains(variable))
+        return known->second;
+    std::optional<SidesOfJoints> sides;
+    if (!compared.atRest || !compared.atRest->empty())
+        sides.emplace(meshes, results);
+    if (!compared.atRest) {
+        compared.atRest.emplace();
+        std::ranges::copy_if(compared.flows, std::back_inserter(*compared.atRest), [&](const auto& pair) {
+            return pair.first > pair.second && sides->isAtRest(pair.first, pair.second);
+        });
+    }
+    for (const auto& [a, b] : *compared.atRest)
+        if (sides->jumps(variable, a, b) || sides->isHeldUp(variable, a, b))
+            add(a, b, known->second);
     return known->second;
 }
 
@@ -353,11 +378,9 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
-    UnlikeFlows unlike{{},
-                       unite(compared->fluids, compared->conductors),
-                       unite(compared->passed, {}),
-                       unite(compared->solids, {}),
-                       {}};
+    UnlikeFlows unlike{
+        {}, {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {}),
+        {}};
     unlike.solids = unite(std::move(unlike.solids), findParts(source, *compared, meshes, results));
     if (findKind(source, results) != Kind::temperature)
         unlike.solids = unite(std::move(unlike.solids), findMetals(*compared, meshes, results));
@@ -380,6 +403,9 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
         unlike.withJump = unite(compared->fluids, findJumps(variable, *compared, meshes, results));
     if (kind != Kind::velocity)
         unlike.touching = unite(std::move(unlike.touching), findTurns(source, *compared, meshes, results));
+    if (kind != Kind::velocity)
+        unlike.heldUp = unite(findHeldUp(source, *compared, meshes, results), {});
+    unlike.withJump = unite(std::move(unlike.withJump), unlike.heldUp);
     if (findKind(source, results) == Kind::other)
         unlike.withJump = unite(std::move(unlike.withJump), findEnds(source, *compared, meshes, results));
     if (variable == viscosity)

@@ -23,10 +23,11 @@ class TROVDIImp;
 struct UnlikeFlows {
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>; // positions among the meshes, in both orders, ascending
     Pairs withJump;                                           // between which the variable jumps
-    Pairs touching;                                           // all
-    Pairs passed; // of these, by a flow that carries more heat than they conduct
-    Pairs solids; // of one family, though not one piece: it may be that of an assembly, or of parts that only touch
-    Pairs pieces; // for heat: solids that are one piece, which a solver has divided among its processors
+    Pairs heldUp;   // of these, by a membrane in the joint, through which nothing flows
+    Pairs touching; // all
+    Pairs passed;   // of these, by a flow that carries more heat than they conduct
+    Pairs solids;   // of one family, though not one piece: it may be that of an assembly, or of parts that only touch
+    Pairs pieces;   // for heat: solids that are one piece, which a solver has divided among its processors
 
     // By the values at the current timestep.
     static UnlikeFlows find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,

@@ -37,10 +37,10 @@ class CgnsBlocks : public EngineFixture {
         run("> load filename=" + path + "\n");
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
-    // Two blocks of 8 cells each, one behind the other along x, with a gradient in them. `fieldsIn`: what the cells of
-    // a side have.
-    void openWithSlope(const std::string& variable, const std::function<Nodes(size_t side)>& fieldsIn) {
-        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+    // Two cubes of 8 cells each or more, one behind the other along x, with a gradient in them. `fieldsIn`: what the
+    // cells of a side have.
+    void openWithSlope(const std::string& variable, const std::function<Nodes(size_t side)>& fieldsIn, int cells = 2) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {cells, cells, cells}}.makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t")
@@ -570,6 +570,29 @@ TEST_F(CgnsBlocks, OfAChannelAndAPorousLayerKeepTheSlopesOfHeatAndSubstances) {
                 found.insert(std::lround(slope));
             EXPECT_EQ(found, slopes);
         }
+}
+
+// A membrane that no mesh shows parts two flows. Where nothing comes to rest, a front stands in the joint.
+TEST_F(CgnsBlocks, HaveTheirOwnSharesOnBothSidesOfAMembraneInTheirJoint) {
+    for (const bool isMembrane : {true, false}) {
+        SCOPED_TRACE(isMembrane ? "a membrane" : "a front");
+        openWithSlope(
+            "CO2",
+            [&](size_t side) {
+                Reals shares, speeds;
+                for (int cell = 0; cell < 64; ++cell) {
+                    const double x = cell % 4 + 0.5, toJoint = side == 0 ? 4 - x : x;
+                    shares.push_back((side == 0 ? 80 : 24) - x);
+                    speeds.push_back(isMembrane ? toJoint : 10 - toJoint);
+                }
+                return Nodes{location("CellCenter"),        array("CO2", shares),       array("Density", Reals(64, 1)),
+                             array("VelocityX", Reals(64)), array("VelocityY", speeds), array("VelocityZ", Reals(64))};
+            },
+            4);
+        EXPECT_EQ(findValuesAt(4, "CO2"), isMembrane ? std::set<float>({23.5, 76.5}) : std::set<float>{50});
+        for (const float slope : findValuesAt(4, "Slope X"))
+            EXPECT_TRUE(isMembrane ? std::abs(slope + 1) < 0.01 : slope < -5) << slope;
+    }
 }
 
 // Nine tenths react in each cell of a catalyst. Neither the names of the blocks nor the way the plane looks decide.
@@ -1180,11 +1203,13 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         bool isSolid, isApart;
         Fields first = {{"Pressure", 5}, {"VelocityX", 1}};
         double noise = 0; // in the second pressure
+        std::string variable = "Temperature";
     };
     constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
     const Fields rest{{"Pressure", 5}, {"VelocityX", 0}};
-    for (const auto& [name, others, isSolid, isApart, first, noise] :
+    for (const auto& [name, others, isSolid, isApart, first, noise, variable] :
          {Way{"a temperature alone", {}, true, true},
+          {"a membrane in a run without temperatures", {}, true, true, {{"Pressure", 5}, {"VelocityX", 1}}, 0, "CO2"},
           {"a pressure without a velocity", {{"Pressure", 5}}, true, true},
           {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true, true},
           {"no numbers", {{"Pressure", noNumber}, {"VelocityX", noNumber}}, true, true},
@@ -1209,7 +1234,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
-                    part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400))};
+                    part.children = {location("CellCenter"), array(variable, Reals(27, side == 0 ? 300 : 400))};
                     for (const auto& [field, value] : side == 0 ? first : others) {
                         Reals values(27, value);
                         for (size_t cell = 0; side == 1 && field == std::string_view("Pressure") && cell < 27;
@@ -1221,7 +1246,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         const std::string path = folder + "flows.cgns";
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path + "\n");
-        EXPECT_EQ(findValuesAt(3, "Temperature"), isApart ? std::set<float>({300, 400}) : std::set<float>{350});
+        EXPECT_EQ(findValuesAt(3, variable), isApart ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_NEAR(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0, 0.01);
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }

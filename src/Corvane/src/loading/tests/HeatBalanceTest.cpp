@@ -2402,6 +2402,56 @@ TEST_F(HeatBalances, TellWhatWallsGiveAFluidThatWarmsUpOrMakesHeat) {
         }
 }
 
+// A wall gives off what a liquid uses up, half of it within three cells, and takes along: all along the wall there is
+// more by a tenth from cell to cell.
+TEST_F(HeatBalances, TellWhatAWallGivesToALiquidInWhichItReacts) {
+    constexpr int across = 12, along = 8;
+    constexpr double more = 1.1, rate = 0.05;
+    for (const bool isAtNodes : {false, true}) {
+        SCOPED_TRACE(isAtNodes ? "at nodes" : "in cells");
+        const int places = across + isAtNodes, rows = (along + isAtNodes) * (3 + isAtNodes);
+        const auto findSpeed = [&](int i) {
+            const double place = isAtNodes ? i : i + 0.5;
+            return place * (across - place) / 36;
+        };
+        Reals shares(size_t(places), 1); // from the far wall, which gives off nothing
+        double flow = 0;
+        for (int i = places - 1; i >= 0; --i) {
+            const double part = isAtNodes && i % across == 0 ? 0.5 : 1;
+            flow += (rate + findSpeed(i) * (more - 1 / more) / 2 - (more + 1 / more - 2)) * shares[size_t(i)] * part;
+            if (i > 0)
+                shares[size_t(i) - 1] = shares[size_t(i)] + flow;
+        }
+        Reals all, speeds;
+        double given = 0;
+        for (int number = 0; number < places * rows; ++number) {
+            const int row = number / places % (along + isAtNodes);
+            all.push_back(shares[size_t(number % places)] * std::pow(more, row));
+            speeds.push_back(findSpeed(number % places));
+        }
+        for (int row = 0; row < along; ++row)
+            given += flow * (std::pow(more, row) + std::pow(more, row + isAtNodes)) / 2;
+        const Reals still(all.size());
+        const auto side = [](const char* name, const char* type, const Ints& range) {
+            Node condition = ::condition(name, "Vertex", range);
+            condition.data = type;
+            return condition;
+        };
+        open({base("Base", 3,
+                   {with(zone("Liquid", {across + 1, along + 1, 4, across, along, 3, 0, 0, 0},
+                              lattice(across + 1, along + 1, 4)),
+                         {conditions({side("In", "BCWall", {1, 1, 1, 1, along + 1, 4}),
+                                      side("Out", "BCWall", {across + 1, 1, 1, across + 1, along + 1, 4}),
+                                      side("Begin", "BCInflow", {1, 1, 1, across + 1, 1, 4}),
+                                      side("End", "BCOutflow", {1, along + 1, 1, across + 1, along + 1, 4})}),
+                          solution("Values", {location(isAtNodes ? "Vertex" : "CellCenter"), array("CO2", all),
+                                              array("VelocityX", still), array("VelocityY", speeds),
+                                              array("VelocityZ", still), array("Density", Reals(all.size(), 1))})})})});
+        EXPECT_NEAR(findHeatInto("In", "CO2") / 3 / given, 1, isAtNodes ? 0.025 : 0.02);
+        EXPECT_NEAR(findHeatInto("Out", "CO2") / 3 / given, 0, 0.02);
+    }
+}
+
 // A plate of two cells makes 100 W/m^2, which only the liquid on it tells.
 TEST_F(HeatBalances, TellWhatALiquidTakesFromAThinHeater) {
     constexpr double heat = 100, ofMetal = 10, ofLiquid = 0.5;
