@@ -77,7 +77,12 @@ class RimsOfInlets {
             }
         }
         const std::optional<TripletD> slope = before ? findSlope(behind, values) : std::nullopt;
-        return slope ? std::optional(values[size_t(*before)] + float(slope->dot(findWay(*before, rim)))) : std::nullopt;
+        if (!slope)
+            return std::nullopt;
+        constexpr float slight = 0.01f; // where a solver holds it to what comes in, nothing leaps on the way to it
+        const float atInlet = values[size_t(*before)], change = float(slope->dot(findWay(*before, rim)));
+        return std::abs(values[size_t(rim)] - atInlet) > slight * std::abs(change) ? std::optional(atInlet + change)
+                                                                                   : std::nullopt;
     }
     std::optional<TripletD> findSlope(const std::vector<int>& nodes, const FloatYOLVector& values) const {
         constexpr double faint = 1e-12; // layers are thin

@@ -8,6 +8,7 @@
 #include "Corvane/src/sides/SlopesBesideNodes.h"
 #include "Corvane/src/sides/WallFilms.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findInFile.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -112,8 +113,11 @@ Variable* takeValuesOfOpenings(Geometry& boundary, Variable& fromNodes) {
     const std::string name = fromNodes.getName();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
     const Variable* inMesh = mesh && toNodes ? DataStorage::instance()->getVariable(name, mesh->getName()) : nullptr;
-    if (name == "Velocity" && inMesh && inMesh->getElementSetNames().empty())
-        return evenOutInlet(boundary, static_cast<VectorVariable&>(fromNodes)) ? &fromNodes : nullptr;
+    if (inMesh && inMesh->getElementSetNames().empty())
+        return findInFile(name, mesh->getName(), *OpenCases::getDI(mesh->getName(), "")) &&
+                       evenOutInlet(boundary, fromNodes)
+                   ? &fromNodes
+                   : nullptr;
     const auto nodes =
         behind && inMesh && !inMesh->getElementSetNames().empty() ? behind->findOpeningNodes(*inMesh) : nullptr;
     const Variable* const onFaces = nodes ? boundary.getVariable(name, false, VarLocation::Face) : nullptr;

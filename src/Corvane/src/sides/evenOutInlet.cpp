@@ -10,6 +10,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/Interpolant.h"
 
+#include <cfloat>
 #include <unordered_map>
 
 namespace yol {
@@ -51,16 +52,15 @@ std::vector<int> findInlets(const DomainGeometry& mesh, const IntYOLVector& ofBo
 class Inlet {
   public:
     Inlet(const DomainGeometry& mesh, const std::vector<int>& faceSets, TROVDIImp& results)
-        : mesh_(mesh), faceSets_(faceSets), areOnWalls_(markNodes(mesh, findFaceSets(mesh, results, "WALL"))) {
-        const Variable* const density = findInFile("Density", mesh.getName(), results);
-        if (density && density->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
-            densities_ = &static_cast<const ScalarVariable*>(density)->getFloatValues();
-    }
+        : mesh_(mesh), faceSets_(faceSets), areOnWalls_(markNodes(mesh, findFaceSets(mesh, results, "WALL"))) {}
 
     using AtRim = std::unordered_map<int, Triplet>; // by node
-    // None where these stay as they are.
-    AtRim findVelocities(const TripletYOLVector& velocities) const {
-        const AtRim beside = findBeside(velocities);
+    // Whether the velocities at the rim are to be those beside them.
+    bool isEven(const TripletYOLVector& velocities, const TROVDIImp& results) {
+        const Variable* const density = findInFile("Density", mesh_.getName(), results);
+        if (density && density->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
+            densities_ = &static_cast<const ScalarVariable*>(density)->getFloatValues();
+        const AtRim beside = findBeside([&](int node) { return velocities[size_t(node)]; });
         double more = 0; // that would come in
         forFaces(mesh_, faceSets_, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
             const TripletD inwards(OuterFaces::findArea(mesh_, face.element, face.side) * -1);
@@ -69,14 +69,21 @@ class Inlet {
                     more += TripletD(other->second - velocities[size_t(node)]).dot(inwards) * findDensity(node) /
                             double(nodes.size());
         });
-        return more > 0 && findGain(velocities) > more / 2 ? beside : AtRim();
+        return more > 0 && findGain(velocities) > more / 2;
     }
-
-  private:
-    double findDensity(int node) const { return densities_ ? double((*densities_)[size_t(node)]) : 1; }
-
+    // Whether all nodes but those at the rim have it.
+    bool isOneValue(const IntYOLVector& nodes, const FloatYOLVector& values) const {
+        constexpr float rounding = 1e-6f;
+        float least = FLT_MAX, most = -FLT_MAX;
+        for (const int node : nodes)
+            if (!areOnWalls_[size_t(node)]) {
+                least = std::min(least, values[size_t(node)]);
+                most = std::max(most, values[size_t(node)]);
+            }
+        return most >= least && most - least <= rounding * std::abs(most);
+    }
     // At nodes on the rim, the mean of the others of their faces.
-    AtRim findBeside(const TripletYOLVector& velocities) const {
+    AtRim findBeside(auto valueAt) const {
         constexpr int steps = 2; // to corners
         AtRim beside;
         for (int step = 0; step < steps; ++step) {
@@ -86,8 +93,7 @@ class Inlet {
                     for (const int other : nodes) {
                         const auto known = beside.find(other);
                         if (areOnWalls_[size_t(node)] && (!areOnWalls_[size_t(other)] || known != beside.end()))
-                            sums[node] +=
-                                {TripletD(known != beside.end() ? known->second : velocities[size_t(other)]), 1};
+                            sums[node] += {TripletD(known != beside.end() ? known->second : valueAt(other)), 1};
                     }
             });
             for (const auto& [node, sum] : sums)
@@ -95,6 +101,9 @@ class Inlet {
         }
         return beside;
     }
+
+  private:
+    double findDensity(int node) const { return densities_ ? double((*densities_)[size_t(node)]) : 1; }
 
     // How much more leaves the elements behind the inlet than comes in by the velocities at the nodes.
     double findGain(const TripletYOLVector& velocities) const {
@@ -131,7 +140,7 @@ class Inlet {
 
 } // namespace
 
-bool evenOutInlet(const Geometry& boundary, VectorVariable& velocity) {
+bool evenOutInlet(const Geometry& boundary, Variable& variable) {
     const std::string& domain = boundary.getDomain();
     TROVDIImp* const results = OpenCases::getDI(domain, "");
     const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
@@ -141,20 +150,27 @@ bool evenOutInlet(const Geometry& boundary, VectorVariable& velocity) {
     const std::vector<int> faceSets = findInlets(*mesh, toNodes->getNodes(), *results);
     if (faceSets.empty())
         return false;
-    const Inlet inlet(*mesh, faceSets, *results);
-    const auto& inMesh =
-        static_cast<const VectorVariable&>(*DataStorage::instance()->getVariable(velocity.getName(), domain));
+    Inlet inlet(*mesh, faceSets, *results);
     bool isAny = false;
-    for (const VarType type : velocity.getAllTypes(VarLocation::Vertex)) {
-        const Inlet::AtRim atRim = inlet.findVelocities(inMesh.getTripletValues({type}));
-        if (atRim.empty())
-            continue;
-        isAny = true;
-        TripletYOLVector& values = velocity.editTripletValues({type});
-        for (size_t i = 0; i < values.size(); ++i)
+    const auto evenOut = [&](const auto& inMesh, auto& values, bool isEven, auto toTriplet, auto fromTriplet) {
+        const auto atRim = inlet.findBeside([&](int node) { return toTriplet(inMesh[size_t(node)]); });
+        for (size_t i = 0; i < values.size() && isEven; ++i)
             if (const auto own = atRim.find(toNodes->getNodes()[i]); own != atRim.end())
-                values[i] = own->second;
-    }
+                values[i] = fromTriplet(own->second);
+        isAny |= isEven;
+    };
+    const Variable& inMesh = *DataStorage::instance()->getVariable(variable.getName(), domain);
+    for (const VarType type : variable.getAllTypes(VarLocation::Vertex))
+        if (auto* const scalar = dynamic_cast<ScalarVariable*>(&variable)) {
+            const FloatYOLVector& values = static_cast<const ScalarVariable&>(inMesh).getFloatValues({type});
+            evenOut(
+                values, scalar->editFloatValues({type}), inlet.isOneValue(toNodes->getNodes(), values),
+                [](float value) { return Triplet(value, 0, 0); }, [](const Triplet& value) { return value[0]; });
+        } else if (variable.getName() == "Velocity") {
+            const TripletYOLVector& values = static_cast<const VectorVariable&>(inMesh).getTripletValues({type});
+            evenOut(values, static_cast<VectorVariable&>(variable).editTripletValues({type}),
+                    inlet.isEven(values, *results), std::identity(), std::identity());
+        }
     return isAny;
 }
 

@@ -62,15 +62,15 @@ TEST_F(InletRims, LetInAsMuchAsTheNodesBehindThemPassOn) {
     }
 }
 
-// Solvers leave the first node of the wall as warm as that, or as what comes in.
+// Solvers leave the first node of the wall as warm as that, or as what comes in: then nothing passes it.
 TEST_F(InletRims, HaveTheSlopeOfTheWallBehindThem) {
-    for (const double first : {350., 300.}) {
+    for (const auto& [first, slope] : {std::pair(350., -5.), {300., -5 * (1 - 0.5 / along)}}) {
         openDuct([](int, int z) { return 1e-3 * z * (high - z); },
-                 [&](int x, int z) { return x > 0   ? 350 - 5 * z
-                                            : z > 0 ? 300
-                                                    : first; });
+                 [&, corner = first](int x, int z) { return x > 0   ? 350 - 5 * z
+                                                            : z > 0 ? 300
+                                                                    : corner; });
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Z"), -5, 0.1) << first;
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Z"), slope, 0.1) << first;
     }
 }
 
