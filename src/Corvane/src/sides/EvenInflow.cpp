@@ -5,13 +5,11 @@
 
 namespace yol {
 
-// What spreads from a wall right behind an inlet is far less in the first cells
-// than in the next ones: the flow has taken it along for half a cell there, and
-// then for one and a half. As that grows with the way, or with the power 2/3 of
-// it, there is a third or a half as much, and up to 0.7 where cells smear it. A
-// layer that began before the inlet has more, and may have so little only where
-// the flow has a layer, too. What has come in otherwise, as a second stream,
-// stays as it is from cell to cell, or fades.
+// What spreads from a wall right behind an inlet is far less in the first cells than in the next ones: the flow has
+// taken it along for half a cell there, and then for one and a half. As that grows with the way, or with the power 2/3
+// of it, there is a third or a half as much, and up to 0.7 where cells smear it. A layer that began before the inlet
+// has more, and may have so little only where the flow has a layer, too. What has come in otherwise, as a second
+// stream, stays as it is from cell to cell, or fades.
 EvenInflow::EvenInflow(std::vector<Cell> cells, bool isFlowEven) {
     constexpr double mostOfLayer = 0.55, most = 0.75, growing = 1.03, fading = 0.5, little = 0.08;
     constexpr double alike = 0.1; // beside the mean of all

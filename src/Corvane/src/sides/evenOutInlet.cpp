@@ -152,24 +152,26 @@ bool evenOutInlet(const Geometry& boundary, Variable& variable) {
         return false;
     Inlet inlet(*mesh, faceSets, *results);
     bool isAny = false;
-    const auto evenOut = [&](const auto& inMesh, auto& values, bool isEven, auto toTriplet, auto fromTriplet) {
+    const auto evenOut = [&](const auto& inMesh, auto& values, auto toTriplet, auto fromTriplet) {
         const auto atRim = inlet.findBeside([&](int node) { return toTriplet(inMesh[size_t(node)]); });
-        for (size_t i = 0; i < values.size() && isEven; ++i)
+        for (size_t i = 0; i < values.size(); ++i)
             if (const auto own = atRim.find(toNodes->getNodes()[i]); own != atRim.end())
                 values[i] = fromTriplet(own->second);
-        isAny |= isEven;
+        isAny = true;
     };
     const Variable& inMesh = *DataStorage::instance()->getVariable(variable.getName(), domain);
     for (const VarType type : variable.getAllTypes(VarLocation::Vertex))
         if (auto* const scalar = dynamic_cast<ScalarVariable*>(&variable)) {
             const FloatYOLVector& values = static_cast<const ScalarVariable&>(inMesh).getFloatValues({type});
-            evenOut(
-                values, scalar->editFloatValues({type}), inlet.isOneValue(toNodes->getNodes(), values),
-                [](float value) { return Triplet(value, 0, 0); }, [](const Triplet& value) { return value[0]; });
+            if (inlet.isOneValue(toNodes->getNodes(), values))
+                evenOut(
+                    values, scalar->editFloatValues({type}), [](float value) { return Triplet(value, 0, 0); },
+                    [](const Triplet& value) { return value[0]; });
         } else if (variable.getName() == "Velocity") {
             const TripletYOLVector& values = static_cast<const VectorVariable&>(inMesh).getTripletValues({type});
-            evenOut(values, static_cast<VectorVariable&>(variable).editTripletValues({type}),
-                    inlet.isEven(values, *results), std::identity(), std::identity());
+            if (inlet.isEven(values, *results))
+                evenOut(values, static_cast<VectorVariable&>(variable).editTripletValues({type}), std::identity(),
+                        std::identity());
         }
     return isAny;
 }
