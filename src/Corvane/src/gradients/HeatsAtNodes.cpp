@@ -34,13 +34,13 @@ bool isHexahedron(const Cube& cube) {
 // Many programs write all elements by their faces. None for those of other shapes than these have.
 std::optional<Cube> findCubeByFaces(const Shape& element, const TripletYOLVector& vertices) {
     const auto size = size_t(element.getNumVertices());
-    const size_t corners = size % 2 == 1 ? 4 : size / 2, faces = size == 4 ? 4 : size == 8 ? 6 : 5; // of the base; all
-    if (size < 4 || size == 7 || size > 8 || size_t(element.getNumFaces()) != faces)
+    const size_t count = size == 4 ? 4 : size == 8 ? 6 : 5, ofBase = size == 4 || size == 6 ? 3 : 4;
+    if (size < 4 || size == 7 || size > 8 || size_t(element.getNumFaces()) != count)
         return std::nullopt;
-    std::vector<std::span<const LocalNode>> sides;
-    for (int face = 0; face < element.getNumFaces(); ++face)
-        sides.push_back(element.getFace(face));
-    const size_t ofBase = size == 4 ? 3 : corners;
+    std::array<std::span<const LocalNode>, 6> faces;
+    for (size_t face = 0; face < count; ++face)
+        faces[face] = element.getFace(int(face));
+    const std::span sides(faces.data(), count);
     const auto quadrilaterals = size == 8 ? 6 : size == 6 ? 3 : size == 5 ? 1 : 0;
     if (std::ranges::count(sides, size_t(4), &std::span<const LocalNode>::size) != quadrilaterals ||
         std::ranges::count(sides, size_t(3), &std::span<const LocalNode>::size) != std::ssize(sides) - quadrilaterals)
@@ -49,13 +49,14 @@ std::optional<Cube> findCubeByFaces(const Shape& element, const TripletYOLVector
     if (base == sides.end())
         return std::nullopt;
     const auto isInBase = [&](LocalNode node) { return std::ranges::find(*base, node) != base->end(); };
-    std::vector<LocalNode> above(ofBase, LocalNode(size));
+    std::array<LocalNode, 4> above;
+    above.fill(LocalNode(size));
     for (const std::span<const LocalNode>& side : sides)
         for (size_t i = 0; i < side.size(); ++i)
             for (const LocalNode next : {side[(i + 1) % side.size()], side[(i + side.size() - 1) % side.size()]})
                 if (isInBase(side[i]) && !isInBase(next))
                     above[size_t(std::ranges::find(*base, side[i]) - base->begin())] = next;
-    if (std::ranges::count(above, LocalNode(size)) > 0)
+    if (std::ranges::count(std::span(above).first(ofBase), LocalNode(size)) > 0)
         return std::nullopt;
     const auto placeOf = [&](LocalNode node) { return TripletD(vertices[size_t(element.getVertex(node))]); };
     const TripletD first = placeOf((*base)[0]);
