@@ -181,7 +181,7 @@ static WholeBody::BoundariesOfFaceSets listBoundaries(TROVDIImp& results) {
 
 // What the file calls a variable, so that it can be read for the whole; "" where it doesn't tell it: what users have
 // frozen, or brought from a text, belongs to the numbers of a piece.
-static std::string findInFile(const std::string& variable, const TROVDIImp& results) {
+static std::string findNameInFile(const std::string& variable, const TROVDIImp& results) {
     DataStorage& store = *DataStorage::instance();
     for (auto each = store.getVariableIter(); !store.isLastVariable(each); ++each)
         if (each->first.type == trovdi::DIVarKey::VarType::clone &&
@@ -193,13 +193,11 @@ static std::string findInFile(const std::string& variable, const TROVDIImp& resu
     return results.getVariableInfoMap().contains(name) ? name : "";
 }
 
-// What the results tell of a mesh, as bits: only those with the same can be balanced together.
-static uint32_t findTold(const std::string& variable, const std::string& inFile, const std::string& domain,
+// Which of these the results tell of a mesh, as bits: only those with the same can be balanced together.
+static uint32_t findTold(const std::string& variable, const std::vector<std::string>& names, const std::string& domain,
                          const TROVDIImp& results) {
     const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
     uint32_t told = values && !values->getElementSetNames().empty();
-    std::vector<std::string> names = ConductivityOfDomain::findNames(results);
-    names.insert(names.end(), {inFile, "Density", "Velocity", "Dynamic Viscosity"});
     for (const std::string& name : names)
         told = told << 1 | uint32_t(results.hasVariable(name, domain));
     return told;
@@ -208,13 +206,15 @@ static uint32_t findTold(const std::string& variable, const std::string& inFile,
 std::shared_ptr<WholeBodies> WholeBodies::find(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results,
                                                const std::string& variable,
                                                const std::optional<SharedNodes::Apart>& turning) {
-    const std::string inFile = meshes.size() < 2 ? "" : findInFile(variable, results);
+    const std::string inFile = meshes.size() < 2 ? "" : findNameInFile(variable, results);
     if (inFile.empty() || !ResultsOfBodies::canShow(results))
         return nullptr;
     const Meshes all(meshes.begin(), meshes.end());
+    std::vector<std::string> names = ConductivityOfDomain::findNames(results);
+    names.insert(names.end(), {inFile, "Density", "Velocity", "Dynamic Viscosity"});
     std::vector<uint32_t> told;
     for (const DomainGeometry* mesh : all)
-        told.push_back(findTold(variable, inFile, mesh->getName(), results));
+        told.push_back(findTold(variable, names, mesh->getName(), results));
     const auto shared = SharedNodes::find(all, results, variable, SharedNodes::Common::slopes);
     using Key =
         std::tuple<std::shared_ptr<const SharedNodes>, std::vector<uint32_t>, std::optional<SharedNodes::Apart>>;
